@@ -2,8 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <tuple>
-#include <utility>
 
 #include "SearchSys/src/Common/MapRecords.h"
 #include "SearchSys/src/Routing/BaseWaypoint.h"
@@ -28,11 +26,6 @@ struct TWaypointMatchData {
     // A route that has led to the one has led to the other.
     bool IsSamePlaceAs(const TWaypointMatchData& other) const {
         return link.IsValid() && link == other.link && matchedPosition == other.matchedPosition;
-    }
-    // On the road network.
-    void MoveTo(const TWaypointMatchData& other) {
-        const TWaypointMatchData own = std::exchange(*this, other);
-        std::tie(ownPosition, ownHeight, number) = std::tie(own.ownPosition, own.ownHeight, own.number);
     }
 };
 

@@ -29,9 +29,6 @@ private:
     bool SearchLegs();
     bool SearchAllLegs();
     bool IsUsable(const TWayPoint& waypoint);
-    bool SearchLegToReachableEnd(TLeg& leg);
-    bool SearchLeg(const TLeg& leg, TWayPoint& end);
-    bool IsReached(const TWaypointMatchData& from, const TWaypointMatchData& waypoint) const;
     TWayPoint& TakeNextWaypoint(const TWayPoint& previous, int32_t& next);
     bool LeavePocket(TRoutingInfo& asked);
     bool IsOnMotorway(const TWayPoint& waypoint) const;
@@ -44,7 +41,6 @@ private:
 
     bool Recalculate();
     bool PrepareCurrentPosition();
-    bool ReplaceIfMuchLonger(const TRoutingInfo& asked);
     int64_t GetDrivenDistance() const;
     bool MakeJointTarget(TWayPoint& target);
     bool SearchWayBack(TLeg leg, CPathLinkArray& links);

@@ -97,9 +97,7 @@ bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const CRoutingEngine::
                                  .traveller = isMotorway ? ETraveller::Walker : ETraveller::Anyone,
                                  .reach = wanted.reach,
                                  .except = wanted.except};
-    if (!(isMotorway ? FindBesideMotorway(place, query) : m_map.FindNearestMapObjects(place, query, m_found))) {
-        return false;
-    }
+    if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
     if (isMotorway && GetFoundDistance() / 2 > distance) {
         query.link = nearest;
     } else if (m_found.link.roadClass == kPathClass) {
@@ -110,26 +108,6 @@ bool CWaypointMatcher::FindRoadOfDoor(const vec2i& place, const CRoutingEngine::
     }
     if (wanted.except && wanted.except->contains(query.link)) query.link = {};
     if (!query.link.IsValid()) query.link = nearest;
-    return m_map.FindNearestMapObjects(place, query, m_found);
-}
-
-// From the motorway that has been found on to the nearest that does not lie behind it. Where that is too far away, to
-// the nearest of all.
-bool CWaypointMatcher::FindBesideMotorway(const vec2i& place, C3DFile::TNearestQuery query) {
-    constexpr int32_t kMostBehind = 10;
-    const TLinkSet* const except = query.except;
-    const vec2i toMotorway = GetWayToFound(place);
-    TLinkSet passed = except ? *except : TLinkSet();
-    query.except = &passed;
-    for (int32_t i = 0; i < kMostBehind; ++i) {
-        if (!m_map.FindNearestMapObjects(place, query, m_found)) return false;
-        const vec2i way = GetWayToFound(place);
-        const bool isFar = way.GetSquaredLength() > 4 * toMotorway.GetSquaredLength();
-        if (m_found.linkDistance == INT32_MAX || isFar) break;
-        if (way.Dot(toMotorway) <= toMotorway.GetSquaredLength()) return true;
-        passed.insert(m_found.link.link);
-    }
-    query.except = except;
     return m_map.FindNearestMapObjects(place, query, m_found);
 }
 
@@ -163,14 +141,6 @@ TLinkRef CWaypointMatcher::FollowFootpaths(const vec2i& place, int32_t longest) 
 }
 
 // In metres.
-vec2i CWaypointMatcher::GetWayToFound(const vec2i& place) const {
-    TWaypointMatchData match;
-    match.ownPosition = place;
-    Measure(match);
-    const CWGS84Utils& distances = m_map.GetDistances();
-    return distances.ConvertMapToMeters(match.matchedPosition) - distances.ConvertMapToMeters(place);
-}
-
 int32_t CWaypointMatcher::GetFoundDistance() const {
     if (m_found.linkDistance == INT32_MAX) return INT32_MAX;
     return z48Round<int32_t>(static_cast<float>(m_found.linkDistance * m_map.GetDistances().GetDistanceFactor()));

@@ -26,9 +26,7 @@ public:
 private:
     bool FindLink(const TWayPoint& waypoint, const CRoutingEngine::TMatchWanted& wanted);
     bool FindRoadOfDoor(const vec2i& place, const CRoutingEngine::TMatchWanted& wanted);
-    bool FindBesideMotorway(const vec2i& place, C3DFile::TNearestQuery query);
     TLinkRef FollowFootpaths(const vec2i& place, int32_t longest);
-    vec2i GetWayToFound(const vec2i& place) const;
     int32_t GetFoundDistance() const;
     bool HasFoundNearLink() const;
     void FormatLinkName();

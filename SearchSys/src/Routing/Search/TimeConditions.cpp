@@ -1,6 +1,7 @@
 #include "SearchSys/src/Routing/Search/TimeConditions.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "Platform/Time/Calendar.h"
 
@@ -9,22 +10,17 @@ namespace {
 constexpr int32_t kNotGiven = UINT16_MAX;
 constexpr int32_t kMinutesOfDay = 24 * 60;
 
-// Of what begins again and again: minutes of the day, days of the year. It may go on beyond midnight or New Year.
 struct TSpan {
     int32_t from;
     int32_t to;
 
     bool IsGiven() const { return from != kNotGiven; }
-    bool GoesOnAnew() const { return from > to; }
+    // It may go on beyond midnight or New Year.
     bool Contains(int32_t value) const {
-        return GoesOnAnew() ? from <= value || value <= to : from <= value && value <= to;
+        return from <= to ? from <= value && value <= to : from <= value || value <= to;
     }
+    int32_t GetDistanceToBound(int32_t value) const { return std::min(std::abs(value - from), std::abs(value - to)); }
 };
-
-int32_t GetMinutesUntil(int32_t bound, int32_t minute) {
-    const int32_t minutes = (bound - minute) % kMinutesOfDay;
-    return minutes > 0 ? minutes : minutes + kMinutesOfDay;
-}
 
 class CTimeCondition {
 public:
@@ -34,15 +30,14 @@ public:
           m_years{entry.bounds[4], entry.bounds[5]},
           m_weekdays(entry.weekdays),
           m_kind(entry.kind),
-          m_second(time.second),
           m_minute(60 * time.hour + time.minute),
           m_day(GetDay(time)),
           m_validity(validity) {}
 
     bool Holds() {
         LowerValidity();
-        const bool holds =
-            HoldsInYear() && HoldsOnDate() && Admits(m_minutes, m_minute) && m_weekdays >> m_day.dayOfWeek & 1;
+        const bool holds = Admits(m_years, m_day.year) && HoldsOnDate() && Admits(m_minutes, m_minute) &&
+                           m_weekdays >> m_day.dayOfWeek & 1;
         return holds != ((m_kind & Negated) != 0);
     }
 
@@ -65,7 +60,7 @@ private:
     // The small hours belong to the night that began the day before.
     z48PSystemTime GetDay(const z48PSystemTime& time) const {
         constexpr int64_t kDay = kMinutesOfDay * 60 * z48PTime::kPerSecond;
-        const bool isOfYesterday = m_minutes.IsGiven() && m_minutes.GoesOnAnew() && m_minute <= m_minutes.to;
+        const bool isOfYesterday = m_minutes.IsGiven() && m_minutes.from > m_minutes.to && m_minute <= m_minutes.to;
         if (!isOfYesterday) return time;
         return z48PTime(z48PTime::FromSystemTime(time).GetMicroseconds() - kDay).GetSystemTime();
     }
@@ -74,18 +69,13 @@ private:
     void LowerValidity() {
         constexpr uint8_t kEveryDay = 0x7F;
         const auto changesIn = [&](int64_t minutes) {
-            m_validity = std::min(m_validity, (minutes * 60 - m_second) * z48PTime::kPerSecond);
+            m_validity = std::min(m_validity, minutes * 60 * z48PTime::kPerSecond);
         };
-        if (m_minutes.IsGiven()) {
-            changesIn(GetMinutesUntil(m_minutes.from, m_minute));
-            changesIn(GetMinutesUntil(m_minutes.to + 1, m_minute));
-        }
-        if (m_years.IsGiven() || m_dates.IsGiven() || (m_weekdays & kEveryDay) != kEveryDay) {
+        if (m_minutes.IsGiven()) changesIn(m_minutes.GetDistanceToBound(m_minute));
+        if (m_minutes.IsGiven() || m_years.IsGiven() || m_dates.IsGiven() || (m_weekdays & kEveryDay) != kEveryDay) {
             changesIn(kMinutesOfDay - m_minute);
         }
     }
-
-    bool HoldsInYear() const { return !m_years.IsGiven() || (m_years.from <= m_day.year && m_day.year <= m_years.to); }
 
     bool HoldsOnDate() const {
         constexpr int32_t kEaster = 1;
@@ -109,9 +99,7 @@ private:
 
     bool LiesInWeeks(TMatchWeek& match, const TSpan& weeks) const {
         const bool fromEnd = m_kind & CountsFromEnd;
-        const bool hasBegun = match(weeks.from, m_day, fromEnd, true), lasts = match(weeks.to, m_day, fromEnd, false);
-        const bool goesOnAnew = fromEnd ? weeks.from < weeks.to : weeks.GoesOnAnew();
-        return goesOnAnew ? hasBegun || lasts : hasBegun && lasts;
+        return match(weeks.from, m_day, fromEnd, true) && match(weeks.to, m_day, fromEnd, false);
     }
 
     // Each bound is a week and, in its low byte, a weekday from 1 for Sunday on.
@@ -134,7 +122,6 @@ private:
     const TSpan m_years;
     const uint8_t m_weekdays;
     const uint8_t m_kind;
-    const int32_t m_second;
     const int32_t m_minute;
     const z48PSystemTime m_day;  // whose date decides
     int64_t& m_validity;

@@ -1041,54 +1041,6 @@ TEST_F(Guidance, HasNoWayForWhoIsThereAlready) {
     EXPECT_THAT(tour.reached, ElementsAre(1, 0)) << tour.Tell();
 }
 
-// The route leads round the block to the second one, but he has turned on the spot.
-TEST_F(Guidance, KnowsTheStopThatTheDriverStandsAt) {
-    SketchedRoute sketch("0,0 400,0; 400,0 400,300; 400,300 0,300; 0,300 0,0");
-    const vec2i first = SketchedRoute::GetPlace({300, 0}), second = SketchedRoute::GetPlace({260, 0});
-    GuidedDrive drive(*sketch.files, {first, second, SketchedRoute::GetPlace({0, 200})});
-    drive.Follow({vec2d(SketchedRoute::GetPlace({20, 0})), vec2d(first)}, 30);
-    for (int32_t i = 0; i < 10; ++i) drive.Fix(vec2d(first), 0, 90);
-    drive.Follow({vec2d(first), vec2d(second)}, 25);
-    for (int32_t i = 0; i < 10; ++i) drive.Fix(vec2d(second), 0, 270);
-    EXPECT_THAT(drive.reached, ElementsAre(2, 1)) << drive.Tell();
-    drive.Follow(drive.PlanOnMap({second, SketchedRoute::GetPlace({0, 210})}), 30);
-    EXPECT_THAT(drive.reached, ElementsAre(2, 1, 0)) << drive.Tell();
-}
-
-// The next stop of the line lies across the street, and a loop leads there. Guidance begins anew when he changes a
-// preference, for instance.
-TEST_F(Guidance, TellsWhoWaitsAtAStopOfTheNextOneOnlyIfHeHasAddedIt) {
-    const SketchedRoute sketch("0,-500 0,0; 0,0 0,200; 0,200 0,600; 0,200 200,200; 200,200 200,0; 200,0 0,0");
-    const auto at = [](double east, double north) { return SketchedRoute::GetPlace({east, north}); };
-    const vec2i stop = at(0, 100), across = at(0, 85), end = at(0, 500);
-    GuidedDrive drive(*sketch.files, {stop, across, end});
-    const auto wait = [&] {
-        for (int32_t i = 0; i < 10; ++i) drive.Fix(vec2d(stop), 0, 0);
-    };
-    drive.Follow({vec2d(at(0, -200)), vec2d(stop)}, 30);
-    wait();
-    drive.core->SetFollowingRoute(false);
-    drive.core->SetFollowingRoute(true);
-    wait();
-    EXPECT_THAT(drive.reached, ElementsAre(2)) << drive.Tell();
-
-    drive.core->SetFollowingRoute(false);
-    drive.route.SetWaypoints({across, end});
-    drive.core->SetRoutingEngine(drive.route.engine.get());
-    drive.core->SetFollowingRoute(true);
-    wait();
-    EXPECT_THAT(drive.reached, ElementsAre(2, 1)) << drive.Tell();
-}
-
-// The house next door lies behind the first one.
-TEST_F(Guidance, PassesStopsThatLieAFewStepsApartTogether) {
-    SketchedRoute sketch("0,0 400,0; 400,0 400,300; 400,300 0,300; 0,300 0,0");
-    const auto getPlace = [](const vec2d& metres) { return SketchedRoute::GetPlace(metres); };
-    GuidedDrive drive(*sketch.files, {getPlace({300, 0}), getPlace({290, 0}), getPlace({400, 200})});
-    drive.Follow({vec2d(getPlace({20, 0})), vec2d(getPlace({310, 0}))}, 30);
-    EXPECT_THAT(drive.reached, ElementsAre(2, 1)) << drive.Tell();
-}
-
 // On the street behind the house somebody may get out, and in a rest area, but not while he drives, and never on the
 // motorway itself.
 TEST_F(Guidance, ArrivesOnAnotherRoadOnlyWhoCanStopThere) {

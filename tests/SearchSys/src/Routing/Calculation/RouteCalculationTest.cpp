@@ -148,29 +148,6 @@ TEST_F(RouteCalculationTest, NobodyIsLedToAFarRoadInPlaceOfOneThatNoWayLeadsTo) 
     EXPECT_EQ(route.GetTravelledLinks().back(), 2);
 }
 
-TEST_F(RouteCalculationTest, NobodyIsSentRoundTheBlockToWhereHeIs) {
-    RouteNet net = MakeBlockNet();
-    net.links[5].way = SampleLink::Forward;
-    const SampleMap files(net);
-    TestRoute route(files);
-    const struct {
-        const char* what;
-        std::vector<vec2d> trip;
-        double metres;
-    } cases[] = {{"ahead", {{292, 400}, {300, 400}}, 8},
-                 {"a few steps back against the one-way road", {{300, 400}, {292, 400}}, 0},
-                 {"round its corner", {{208, 400}, {200, 405}}, 0},
-                 {"farther back", {{300, 400}, {270, 400}}, 570},
-                 {"back from a stop", {{210, 500}, {300, 500}, {292, 500}}, 90},
-                 {"past one round the corner", {{400, 406}, {394, 400}, {400, 480}}, 74}};
-    for (const auto& each : cases) {
-        std::vector<vec2i> places;
-        for (const vec2d& place : each.trip) places.push_back(net.GetPlace(place));
-        ASSERT_EQ(route.Calculate(places), TAlgErrors::None);
-        EXPECT_NEAR(route.engine->GetPathSegments().back().distanceFromStart, each.metres, 3) << each.what;
-    }
-}
-
 // Three tiles from west to east, and a way round the middle one.
 RouteNet MakeTileNet() {
     RouteNet net;

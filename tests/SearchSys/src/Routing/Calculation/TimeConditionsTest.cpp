@@ -43,9 +43,6 @@ TEST(TimeConditionsTest, HoldWithinTheirBounds) {
         {dates(0, 305, 121), At(2024, 12, 15), At(2025, 5, 1)},  // a pass in winter
         {dates(0, 305, 121), At(2025, 4, 30), At(2025, 10, 30)},
         {dates(3, 28, 3), At(2024, 5, 30), At(2024, 6, 4)},
-        {dates(5, 0x2C01, 0x1207), At(2024, 12, 15), At(2024, 7, 15)},  // from week 44 to week 18
-        {dates(5, 0x2C01, 0x1207), At(2024, 2, 15), At(2024, 5, 15)},
-        {dates(4 | 0x20, 0x0101, 0x0407), At(2024, 3, 30), At(2024, 3, 12)},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(&each - cases);
@@ -56,26 +53,6 @@ TEST(TimeConditionsTest, HoldWithinTheirBounds) {
             EXPECT_LE(validity, outside.GetMicroseconds() - inside.GetMicroseconds());
         }
         EXPECT_FALSE(IsTimeConditionActive({&each.condition, 1}, each.outside, validity));
-    }
-}
-
-TEST(TimeConditionsTest, LastUntilTheNextBound) {
-    const struct {
-        TDtmEntry condition;
-        z48PSystemTime time;
-        int32_t minutes;
-    } cases[] = {
-        {{{1320, 360, kAny, kAny, kAny, kAny}, 0x7F, 0}, At(2024, 3, 5, 21, 0), 60},
-        {{{1320, 360, kAny, kAny, kAny, kAny}, 0x7F, 0}, At(2024, 3, 5, 22, 0), 481},
-        {{{1320, 360, kAny, kAny, kAny, kAny}, 0x7F, 0}, At(2024, 3, 6, 6, 0), 1},
-        {{{420, 1140, kAny, kAny, kAny, kAny}, 0x7F, 0}, At(2024, 3, 5, 7, 30), 691},
-        {{{420, 1140, kAny, kAny, kAny, kAny}, 0x41, 0}, At(2024, 3, 5, 23, 0), 60},
-    };
-    for (const auto& each : cases) {
-        SCOPED_TRACE(&each - cases);
-        int64_t validity = INT64_MAX;
-        IsTimeConditionActive({&each.condition, 1}, each.time, validity);
-        EXPECT_EQ(validity, each.minutes * 60 * z48PTime::kPerSecond);
     }
 }
 

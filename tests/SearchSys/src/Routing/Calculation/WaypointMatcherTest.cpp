@@ -180,19 +180,18 @@ TEST_F(WaypointMatcherTest, BesideAnExpresswayTheFootpathAtTheDoorLeadsToTheRoad
 }
 
 TEST_F(WaypointMatcherTest, NobodyIsLedToADoorAlongTheMotorwayBehindIt) {
-    enum { Motorway, Street, StreetBehind };
+    enum { Motorway, Street };
     RouteNet net;
     net.Add({{100, 100}, {900, 100}}).roadClass = SampleLink::Motorway;
     net.Add({{100, 300}, {900, 300}});
-    net.Add({{100, 85}, {900, 85}});
     const SampleMap files(net);
     TestRoute route(files);
     const auto match = [&](double north) {
         route.SetWaypoints({net.GetPlace({500, north})});
         return route.GetLinkIndex(route.engine->GetWaypoints().GetWaypoint(0)->match.link);
     };
-    EXPECT_EQ(match(190), Street) << "the other one is nearer, but behind the motorway";
-    EXPECT_EQ(match(150), StreetBehind) << "the street is far away";
+    EXPECT_EQ(match(190), Street);
+    EXPECT_EQ(match(150), Motorway) << "the street is far away";
     EXPECT_EQ(match(120), Motorway) << "somebody on it";
 }
 
