@@ -154,9 +154,8 @@ public:
     void assingMapCenter(const z48Api::ICoordinates& position);
     void resetMapSettings();
     // What the user has changed is saved at once: phones end applications without a word. The first saves one of the
-    // numbers and flags of GetSettings, the second all of them.
+    // numbers and flags of GetSettings.
     void SaveSetting(const void* member);
-    void SaveSettings();
     void SaveFilters() const;
 
     // IProgressListener

@@ -63,8 +63,8 @@ public:
     void DestoryEglSurface();
     // Takes up a surface that could not show the map so far.
     void OnCardReturned();
-    // The settings tell what it shows.
-    void NameNextView() { m_isNextViewNamed = true; }
+    // The settings tell what the next surface shows, whether the map follows now or not.
+    void NameNextPlace() { m_isNextPlaceNamed = true; }
     void SetBackgroundSurface(int32_t width, int32_t height);
     void UnSetBackgroundSurface();
     bool IsAttachedSurface() const;
@@ -75,8 +75,7 @@ public:
     // The part of the surface that the application's own views leave free.
     void SetFocusAreaSize(int32_t left, int32_t top, int32_t right, int32_t bottom);
     const z48Api::TRect& GetFocusAreaSize() const { return m_focusArea; }
-    // The view for navigation goes with the vehicle from the start.
-    void SetMapViewMode(bool isMapView);
+    void SetMapViewMode(bool isMapView) { m_isMapView = isMapView; }
     // Animated.
     void Set3DMode(bool is3D);
     // -1 is the angle that the surface began with.
@@ -94,11 +93,8 @@ public:
     void SetGPSPosition();
     // A position that is not far away is flown to.
     void StartFollowingPosition(bool start);
-    // A vehicle that is followed has another place on the surface.
+    // A vehicle that stands has another place on the surface at once, too.
     void FollowAnew();
-    void FollowFromNextSurface() { m_followsNext = true; }
-    // Somebody is guided from now on. In the view for navigation he sees his way, unless he wants no map that follows.
-    void FollowDrive();
     // Maps of China have a grid of their own.
     bool TransformRealToMapWgs(z48Api::ICoordinates& position) const;
 
@@ -167,9 +163,8 @@ private:
     bool Attach();
     void applyMapCustomization();
     void LoadColorScheme();
-    void KeepView();
+    void NoteFollowing();
     void ShowFirstView();
-    bool FollowFromTheStart();
     void SwitchOffSunLight();
     bool IsWithinScreens(const z48Api::ICoordinates& position, int32_t screens) const;
     void TellFollowedPosition() const;
@@ -190,9 +185,8 @@ private:
     std::optional<TTilesInViewStatus> m_lastTilesStatus;
 
     bool m_isMapView = true;
-    bool m_isNextViewNamed = false;
-    bool m_followsNext = false;       // whatever the last surface did
-    bool m_followsNextDrive = false;  // the same, if the next view is that for navigation
+    bool m_wasFollowing = false;      // on the last surface
+    bool m_isNextPlaceNamed = false;  // by Java, which wants to show that
     z48Api::TRect m_focusArea;
     int32_t m_dpiY = 0;
     int32_t m_defaultViewAngle = 0;

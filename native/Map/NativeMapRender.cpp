@@ -95,9 +95,9 @@ void jni_VelmorUpdateMapColors(JNIEnv*, jclass, jdouble latitude, jdouble longit
 void jni_VelmorSetMapCenter(JNIEnv*, jclass, jdouble latitude, jdouble longitude, jdouble altitude, jint level) {
     MapRenderManager* view = EnterView();
     if (!view) return;
-    view->NameNextView();
     const CLogTick log("#####VelmorSetMapCenter()");
     log.LogDEncode("VelmorSetMapCenter() (%lf,%lf,%lf).(%d)", latitude, longitude, altitude, level);
+    view->NameNextPlace();
     GetEngine()->assingMapCenter(*ProduceCoordinates(latitude, longitude, altitude));
     TMapSettings& settings = GetSettings();
     settings.detailLevel = GetZoomLevels(settings.is3D).ToDetailLevel(level).value_or(settings.detailLevel);

@@ -47,13 +47,7 @@ void AnimationManager::FlyToDestination() {
 void AnimationManager::FlyToWholeRoute() {
     constexpr int32_t kLevelThatFits = -1;
     BRIDGE_LOG("AnimationManager::RoutingAnimationStep2()");
-    const RoutingManager& routing = m_engine.GetRoutingManager();
-    ThrowIfOutOfMemory(m_routes->Assign(routing.GetRouteList()));
-    // Who is being guided and has looked at no other way since wants to see his own.
-    if (const auto followed = ProduceValue<IRoute>();
-        m_routes->GetCount() == 0 && routing.GetCurrentRoute(*followed) == KNoError) {
-        ThrowIfOutOfMemory(m_routes->Add(*followed));
-    }
+    ThrowIfOutOfMemory(m_routes->Assign(m_engine.GetRoutingManager().GetRouteList()));
     const auto box = ProduceValue<IRectangleGeographicArea>();
     const auto corner = ProduceValue<ICoordinates>();
     if (const IRoute* route = m_routes->Get(0)) route->GetBoundingBox(*box);
@@ -101,12 +95,6 @@ TScreenPoint AnimationManager::GetScreenCentre() const {
 void AnimationManager::CopyRoutesToMap() {
     BRIDGE_LOG("AnimationManager::CopyRoutesToMap()");
     m_engine.GetMapRenderManager().CopyRoutesToMap(m_routes.Get());
-}
-
-bool AnimationManager::HasShown(const IRouteList& routes) const {
-    const IRoute* const shown = m_routes->Get(0);
-    const IRoute* const route = routes.Get(0);
-    return shown && route && shown->IsEqual(*route);
 }
 
 bool AnimationManager::StopRoutingAnimation() const {

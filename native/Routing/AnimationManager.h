@@ -21,8 +21,6 @@ public:
     // Those that the whole route was last shown of, in place of the ones that are on the map.
     void CopyRoutesToMap();
     void ForgetRoutes() { m_routes->Clear(); }
-    // Whether the whole route was last shown of these.
-    bool HasShown(const z48Api::IRouteList& routes) const;
     // Asks Java to give up its sequence.
     bool StopRoutingAnimation() const;
 

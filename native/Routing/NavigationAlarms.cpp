@@ -11,7 +11,6 @@
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/Landmarks/OpenStore.h"
 #include "native/LogTick.h"
-#include "native/Positions/PositionManager.h"
 
 using namespace z48Api;
 using Velmor::CLogTick;
@@ -183,19 +182,14 @@ void NavigationAlarms::CAlarmListener::NormalSpeed() {
     m_owner.DoCallbackNavigationSpeedAlarm(Normal, 0);
 }
 
-// The engine reports with each of its frames. Only changes are logged, but Java hears with each fix of the phone that
-// it lasts.
+// Only changes are logged, but Java hears of each report.
 void NavigationAlarms::CAlarmListener::Report(ESpeed state, const char* name, double bound) {
-    const int64_t fix = m_owner.m_engine.GetPositionManager().GetPosition().GetFixCount();
-    if (m_speed == state && m_bound == bound && m_toldFix == fix) return;
     if (m_speed != state) {
         const std::string scope =
             CLogTick::ToBString("RoutingManager::CAlarmListener::%s %d", name, ConvertSpeed(bound));
         const CLogTick log(scope.c_str(), CLogTick::Timed);
     }
     m_speed = state;
-    m_bound = bound;
-    m_toldFix = fix;
     m_owner.DoCallbackNavigationSpeedAlarm(state, bound);
 }
 

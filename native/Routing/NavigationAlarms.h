@@ -86,8 +86,6 @@ private:
 
         NavigationAlarms& m_owner;
         ESpeed m_speed = Normal;
-        double m_bound = 0;  // metres per second, as Java was told
-        int64_t m_toldFix = 0;
     };
 
     class CLandmarkAlarmListener final : public z48Api::IAlarmListener {

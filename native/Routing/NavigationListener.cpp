@@ -62,10 +62,7 @@ void CNavigationListener::RouteUpdated() {
         log.LogE("GetNavigationRoute failed nResult = %d", result);
         return;
     }
-    const IRoutesCollection* const shown = routing.GetMapRoutes();
-    const IRoute* const first = shown ? shown->GetRoute(0) : nullptr;
-    // Whatever else the driver looks at meanwhile stays on the map when his own route has only changed.
-    if (!first || !first->IsEqual(*route)) routing.ResetMapRoutes();
+    routing.ResetMapRoutes();
     m_engine.routeUpdated();
     if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();
 }

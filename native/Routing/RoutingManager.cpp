@@ -10,7 +10,6 @@
 #include "native/JNIEngine.h"
 #include "native/Landmarks/LandmarkManager.h"
 #include "native/LogTick.h"
-#include "native/Map/MapRenderManager.h"
 #include "native/Positions/PositionManager.h"
 #include "native/Routing/AnimationManager.h"
 #include "native/Routing/RouteDump.h"
@@ -248,8 +247,6 @@ void RoutingManager::ResetMapRoutes() {
 
 void RoutingManager::ClearRoute() {
     const CLogTick log("RoutingManager::ClearRoute", CLogTick::Timed);
-    // A way that was looked at on the drive is done with. One that has not been shown yet still can be.
-    if (IsNavigationActive() && m_engine.GetAnimationManager().HasShown(*m_routes)) ResetRouteList();
     m_engine.GetAnimationManager().ForgetRoutes();
     ResetMapRoutes();
     if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();
@@ -278,9 +275,7 @@ int32_t RoutingManager::StartNavigation(bool isWalk) {
                                                                    &m_navigationProgress);
     log.LogD("INavigationService::StartNavigation nResult = %d", result);
     if (result == KNoError) {
-        ResetRouteList();  // what was planned is driven
         m_alarms.ForgetLandmarks();
-        m_engine.GetMapRenderManager().FollowDrive();
     } else {
         m_engine.showRoutingResult(static_cast<int32_t>(ERequest::Guidance), result);
     }

@@ -136,10 +136,14 @@ void JNIEngine::applyMapSettings() {
     preferences.SetRedrawFlag(m_settings.hasStreetInfo);
     preferences.SetStoredValue(m_settings.frameRate);
     ApplyOverlays();
-    if (!m_settings.followsGps) map.StopFollowingPosition();
+    if (m_settings.followsGps) {
+        map.StartFollowingPosition(false, nullptr, kSameDetailLevel);
+    } else {
+        map.StopFollowingPosition();
+    }
 
     const auto center = ProduceCoordinates(m_settings.latitude, m_settings.longitude, m_settings.altitude);
-    if (!map.IsFollowingPosition()) ApplyCenter(*center);
+    ApplyCenter(*center);
     ApplyColors(*center);
     m_settingManager->UpdateTrafficDownload();
     BRIDGE_LOG("bEnableMapTiles %d ", m_settingManager->GetBoolean(kOnlineModeKey));
@@ -242,11 +246,6 @@ void JNIEngine::SaveSetting(const void* member) {
     ForEachKey(m_settings, [&](const char16_t* key, auto& value) {
         if (&value == member) SettingsFile(m_settingsPath).Set(key, value);
     });
-}
-
-void JNIEngine::SaveSettings() {
-    SettingsFile file(m_settingsPath);
-    ForEachKey(m_settings, [&](const char16_t* key, auto value) { file.Set(key, value); });
 }
 
 void JNIEngine::SaveFilters() const {

@@ -195,9 +195,8 @@ void jni_VelmorSettingsSetFollowGPS(JNIEnv*, jclass, jboolean follows) {
     BRIDGE_LOG("#####VelmorSettingsSetFollowGPS() is called (%d)", follows);
     SetMember(GetEngine(), &TMapSettings::followsGps, follows);
     MapRenderManager* view = FindAttachedView();
-    if (!view) {
-        if (follows && FindView()) FindView()->FollowFromNextSurface();
-    } else if (!follows) {
+    if (!view) return;
+    if (!follows) {
         view->GetMapService().StopFollowingPosition();
     } else if (!view->IsFlyingToPosition()) {
         view->StartFollowingPosition(true);

@@ -5,9 +5,8 @@
 #include "Engine/Api/MapLayers.h"
 #include "Engine/Api/MapPreferences.h"
 #include "Engine/Api/MapPreferences2.h"
-#include "Platform/Time/Time.h"
-#include "native/ApiValues.h"
 #include "native/Positions/PositionManager.h"
+#include "native/Util.h"
 #include "tests/support/native/JavaPhone.h"
 
 using namespace z48Api;
@@ -69,70 +68,35 @@ TEST_F(MapRenderManagerTest, JumpsToAPositionThatIsFarAway) {
     TMapSettings& settings = GetEngine()->GetSettings();
     settings = {.latitude = 46.86, .longitude = 7.2, .detailLevel = 78};
     ShowMap(120, 200);
-    EXPECT_EQ(TakeCalls(u"sendMapControlNotify"), "[]") << "it does not follow yet";
+    EXPECT_THAT(TakeCalls(u"sendMapControlNotify"), StartsWith("[[16, 78, "));
     GetView().StartFollowingPosition(true);
     EXPECT_TRUE(GetMap().IsFollowingPosition());
     EXPECT_THAT(TakeCalls(u"sendMapControlNotify"), StartsWith("[[16, 78, "));
 }
 
-TEST_F(MapRenderManagerTest, AFlightHasArrivedWhenThePhoneIsTurned) {
-    GetEngine()->GetSettings() = {.latitude = 46.86, .longitude = 7.2, .detailLevel = 78};
-    ShowMap(120, 200);
-    const auto place = ProduceCoordinates(46.9, 7.3);
-    GetMap().CenterOnCoordinates(*place, 83, {60, 100}, IMapService::TAnimation::Far, nullptr);
-    Tick(100);
-    ASSERT_TRUE(GetMap().IsAnimating());
-    ShowMap(200, 120);
-    TScreenPoint point;
-    EXPECT_EQ(GetMap().CoordinatesToScreen(point, *place), KNoError);
-    EXPECT_NEAR(point.x, 100, 2);
-    EXPECT_NEAR(point.y, 60, 2);
-    EXPECT_EQ(GetMap().GetZoomLevel(), 83);
-}
-
-TEST_F(MapRenderManagerTest, AZoomReachesItsLevelAlsoWhenTheFreePartChangesMeanwhile) {
-    GetEngine()->GetSettings() = {.latitude = 46.86, .longitude = 7.2, .detailLevel = 78};
-    ShowMap(120, 200);
-    const int64_t now = z48PTime::GetCurrentTime().GetMicroseconds() / z48PTime::kPerMillisecond;
-    GetEngine()->GetPositionManager().SetGpsPosition(
-        {.satelliteTime = now, .fixTime = now, .latitude = 46.86, .longitude = 7.2, .accuracy = 5});
-    Tick(100);
-    GetView().StartFollowingPosition(true);
-    Tick(5000);
-    GetMap().SetZoomLevel(86, true);
-    Tick(100);
-    ASSERT_TRUE(GetMap().IsAnimating());
-    GetView().FollowAnew();
-    Tick(5000);
-    EXPECT_TRUE(GetMap().IsFollowingPosition());
-    EXPECT_EQ(GetMap().GetZoomLevel(), 86);
-}
-
-TEST_F(MapRenderManagerTest, OnlyTheViewForNavigationFollowsByItself) {
-    ShowMap(120, 200);
-    const auto follows = [&](std::initializer_list<bool> modes) {
-        for (const bool isMapView : modes) GetView().SetMapViewMode(isMapView);
+TEST_F(MapRenderManagerTest, TheNextSurfaceFollowsAsTheLastDidUnlessItIsToShowAnotherPlace) {
+    const auto follows = [&] {
         ShowMap(120, 200);
         return GetMap().IsFollowingPosition();
     };
-    EXPECT_FALSE(follows({false, true}));
-    EXPECT_TRUE(follows({false}));
-    GetMap().StopFollowingPosition();
-    EXPECT_FALSE(follows({}));
-    EXPECT_TRUE(follows({true, false}));
-}
-
-TEST_F(MapRenderManagerTest, TheGlobeStaysAsItWasOnTheNextSurface) {
-    for (const bool is3D : {false, true}) {
-        GetEngine()->GetSettings() = {.is3D = is3D, .latitude = 30, .longitude = 7.2, .detailLevel = 0};
-        ShowMap(120, 200);
-        const auto before = ProduceCoordinates(), after = ProduceCoordinates();
-        EXPECT_EQ(GetMap().ScreenToCoordinates(*before, {60, 100}), KNoError);
-        for (int32_t i = 0; i < 3; ++i) ShowMap(120, 200);
-        EXPECT_EQ(GetMap().ScreenToCoordinates(*after, {60, 100}), KNoError);
-        EXPECT_NEAR(after->GetLatitude(), before->GetLatitude(), 1) << is3D;
-        EXPECT_NEAR(after->GetLongitude(), before->GetLongitude(), 1) << is3D;
-    }
+    GetEngine()->GetSettings() = {.latitude = 46.86, .longitude = 7.2, .detailLevel = 78};
+    const int64_t now = Util::GetLocalTime();
+    GetEngine()->GetPositionManager().SetGpsPosition(
+        {.satelliteTime = now, .fixTime = now, .latitude = 46.8605, .longitude = 7.2, .accuracy = 5});
+    EXPECT_FALSE(follows());
+    Tick(100);
+    GetView().StartFollowingPosition(true);
+    EXPECT_TRUE(GetMap().IsAnimating());
+    EXPECT_TRUE(follows()) << "the flight to the vehicle has ended";
+    GetView().NameNextPlace();
+    EXPECT_FALSE(follows());
+    GetView().NameNextPlace();
+    GetView().StartFollowingPosition(true);
+    EXPECT_TRUE(follows()) << "it was asked for since";
+    GetView().NameNextPlace();
+    EXPECT_FALSE(follows());
+    GetView().SetMapViewMode(false);
+    EXPECT_TRUE(follows()) << "the view for navigation always does";
 }
 
 TEST_F(MapRenderManagerTest, AutomaticZoomIsToldInJavasLevels) {

@@ -48,9 +48,8 @@ TEST_F(AlarmsForJava, TellOfPlacesAhead) {
 
 TEST_F(AlarmsForJava, TellOfTheSpeed) {
     CAlarmServices& services = z48GetJSRServer()->GetClient().GetAlarmServices();
-    services.CheckSpeedAlarms(108, 50);
-    services.CheckSpeedAlarms(50, 50);
-    EXPECT_EQ(TakeCalls(u"updateNavigationSpeedAlarm"), "[[1, 13.88888888888889], [0, 0.0]]");
+    for (const double speed : {108, 50, 47}) services.CheckSpeedAlarms(speed, 50);
+    EXPECT_EQ(TakeCalls(u"updateNavigationSpeedAlarm"), "[[1, 13.88888888888889], [1, 13.88888888888889], [0, 0.0]]");
 
     GetEngine()->GetRoutingManager().GetAlarms().GetPreferences().speedAlarm = false;
     services.CheckSpeedAlarms(108, 50);

@@ -74,10 +74,13 @@ class GpsTest extends TownSuite {
         phone.settle();
         expectNear(MARKET_PLACE, new Point(WIDTH / 2, 3 * HEIGHT / 4));
 
+        Native.VelmorSetFocusArea(0, 0, WIDTH, HEIGHT / 2);
+        phone.settle();
+        expectNear(MARKET_PLACE, new Point(WIDTH / 2, 3 * HEIGHT / 8));
         Native.VelmorSettingsSetFollowGPS(false);
         phone.drive(CHURCH, 90, 0);
         phone.settle();
-        expectNear(MARKET_PLACE, new Point(WIDTH / 2, 3 * HEIGHT / 4));
+        expectNear(MARKET_PLACE, new Point(WIDTH / 2, 3 * HEIGHT / 8));
     }
 
     /** He has asked for guidance only, and not for a map that follows. */
@@ -101,15 +104,6 @@ class GpsTest extends TownSuite {
             expectNear(CROSSROADS, new Point(width / 2, 3 * height / 4));
             check(Native.VelmorGetZoomLevel() < TOWN_LEVEL, "seen from afar");
         }
-
-        Native.VelmorStartPanning();
-        Native.VelmorPanMap(100, 0);
-        Native.VelmorStopPanning(true);
-        Point elsewhere = phone.toPoint(CROSSROADS);
-        call.run();
-        phone.drive(CROSSROADS, 0, 0);
-        phone.settle();
-        expectNear(CROSSROADS, elsewhere);
     }
 
     @Test

@@ -1,10 +1,8 @@
 package com.kvo.velmor.tests;
 
 import com.kvo.velmor.engine.Native;
-import com.kvo.velmor.host.Phone.Point;
 import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Routes;
-import java.util.Arrays;
 import java.util.LinkedHashMap;
 import java.util.List;
 import java.util.Map;
@@ -13,7 +11,6 @@ import java.util.Map;
 class GuidanceTest extends TownSuite {
     /** In metres from the market place: along the road from the station into the town, and away from it. */
     private static final Position STATION = at(-605, 650), SLOPE = at(1150, -190), OBERLORN = at(2560, 2222);
-    private static final int FLAGS = 2, ARRIVAL = 2;  // the icon of a turn
     private static final int IN_USE = -10, CANCELLED = -3, BAD_ARGUMENT = 15;
 
     private static Position at(double east, double north) {
@@ -198,52 +195,6 @@ class GuidanceTest extends TownSuite {
             expect(Native.VelmorGetRouteItineraries().length, turns, "the number of turns after " + event);
             check(getDifference(phone.settle(), guided) < 0.02, "the route is not drawn after " + event);
         });
-    }
-
-    private boolean isInSight(Position place) {
-        Point at = phone.toPoint(place);
-        return at.x() > 0 && at.x() < WIDTH && at.y() > 0 && at.y() < HEIGHT;
-    }
-
-    /** Also while he stands, and after he has looked at another way. */
-    @Test
-    void theDriverLooksAtHisWholeWayAndComesBack() {
-        customizeMap(false);
-        standAt(STATION);
-        start(OBERLORN);
-        awaitRoute();
-        int turns = Native.VelmorGetRouteItineraries().length;
-        Routes routes = new Routes(phone);
-        expect(routes.drive(STATION, SLOPE), 0, "another way");
-        routes.show();
-        Native.VelmorClearRoute();
-        for (int i = 0; i < 2; ++i) {
-            phone.follow();
-            Native.VelmorSetMeZoomLevel(3, false);
-            phone.settle();
-            check(isInSight(STATION) && !isInSight(OBERLORN), "the map is not where he is");
-            routes.show();
-            check(isInSight(STATION) && isInSight(OBERLORN), "the map does not show the whole way");
-            expect(Native.VelmorGetRouteItineraries().length, turns, "the number of turns");
-        }
-    }
-
-    @Test
-    void anotherWayStaysOnTheMapWhileHisOwnChanges() {
-        standAt(STATION);
-        start(OBERLORN);
-        awaitRoute();
-        Routes routes = new Routes(phone);
-        expect(routes.drive(STATION, SLOPE), 0, "another way");
-        routes.show();
-        phone.tickUntil("the way from elsewhere", () -> {
-            phone.drive(MARKET_PLACE, 90, 5);
-            return !phone.takeCalls("NaviRouteUpdated").isEmpty();
-        });
-        long ends = Arrays.stream(Native.VelmorGetRouteItineraries())
-                .filter(turn -> turn.mTurnInfo == FLAGS && turn.mTurnEvent == ARRIVAL)
-                .count();
-        expect(ends, 2L, "the number of routes on the map");
     }
 
     @Test
