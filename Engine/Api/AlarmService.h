@@ -15,8 +15,6 @@ public:
     virtual uint32_t GetCount() const = 0;
     virtual EApiResult GetLandmark(ILandmark& landmark, uint32_t index) const = 0;
     virtual double GetDistance(uint32_t index) const = 0;  // metres; -12 for a wrong index
-    // Seconds that the traffic costs on the route that is followed; -1 for all that is no traffic there.
-    virtual int32_t GetDelay(uint32_t index) const = 0;
 };
 
 class IAlarmListener {

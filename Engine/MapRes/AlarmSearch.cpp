@@ -29,5 +29,5 @@ z48ApiImpl::CLandmarkImpl* IAlarmSearch::ReportNearest(const IMapResExtScene& sc
         const std::optional<TPlaceAhead> ahead = FindAhead(scene, place, tolerance);
         if (ahead && (!nearest || ahead->distance < *nearest)) nearest = ahead->distance;
     }
-    return nearest && *nearest < GetMaxDistance() ? AddAlarm(*nearest, kind, kNoDelay) : nullptr;
+    return nearest && *nearest < GetMaxDistance() ? AddAlarm(*nearest, kind) : nullptr;
 }

@@ -40,15 +40,13 @@ public:
 
     // --- For whoever has rules of his own for that
 
-    static constexpr int32_t kNoDelay = -1;
-
     bool IsOnRoute(const IMapResExtScene& scene) const;
     virtual vec2i GetVehicle() const = 0;
     // None for a place that lies behind the vehicle, and for one that its route doesn't lead to.
     std::optional<TPlaceAhead> FindAhead(const IMapResExtScene& scene, const vec2i& place, int32_t tolerance) const;
     virtual double GetMaxDistance() const = 0;
-    // Answers the landmark to fill; null when there are enough alarms that matter more. The delay is seconds.
-    virtual z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind, int32_t delay) = 0;
+    // Answers the landmark to fill; null when there are enough alarms that matter more.
+    virtual z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind) = 0;
 
 protected:
     ~IAlarmSearch() = default;

@@ -18,8 +18,7 @@ public:
     // Where guidance has the vehicle; none when it doesn't know.
     virtual TLinkRef GetVehicleRoad() const = 0;
     // On the route that is followed: see CRoutePieces.
-    virtual std::optional<CRoutePieces::TSlowRoad> FindSlowRoad(std::span<const TTmcLink> roads,
-                                                                uint8_t percentLeft) const = 0;
+    virtual std::optional<int32_t> FindSlowRoad(std::span<const TTmcLink> roads) const = 0;
     // Null without a map, and while it is not shown.
     virtual CQTMapMgr* GetShownMap() const = 0;
 
@@ -115,22 +114,15 @@ private:
     void ForgetMessages();
     z48ApiImpl::CLandmarkImpl* ReportRoads(IAlarmSearch& search, const ITmcData& data, const TRoadBlockKey& key,
                                            const ITmcData::TMessage& message);
-    bool IsInside(std::span<const TTmcLink> roads, const vec2i& vehicle);
-    bool ComesTowards(const vec2i& vehicle, const TRoadEntrance& entrance) const;
 
     IRoadBlockScene& m_scene;
     z48std::map<const TMapResExtState*, TView> m_views;  // that have loaded something
     const TMapResExtState* m_view = nullptr;
     uint32_t m_loads = 0;
-    struct {
-        TLinkRef road;
-        vec2i vehicle;
-    } m_lastSlowRoad;  // that the vehicle has been on
 
     // Their memory stays.
     z48std::vector<TRoadBlockItem> m_links;
     z48std::vector<vec2i> m_places;
-    z48std::vector<TRoadEntrance> m_entrances;
 };
 
 class CRoadBlockExt final : public CMapResExt {

@@ -216,13 +216,12 @@ void NavigationAlarms::CLandmarkAlarmListener::LandmarkAlarmsUpdated(const ILand
             alarms.clear();
             return;
         }
-        alarms.push_back(Describe(*landmark, reported.GetDistance(i), reported.GetDelay(i)));
+        alarms.push_back(Describe(*landmark, reported.GetDistance(i)));
     }
     m_owner.DoCallbackNavigationLandmark();
 }
 
-CAlarmData NavigationAlarms::CLandmarkAlarmListener::Describe(const ILandmark& landmark, double distance,
-                                                              int32_t delay) const {
+CAlarmData NavigationAlarms::CLandmarkAlarmListener::Describe(const ILandmark& landmark, double distance) const {
     const ICoordinates& place = landmark.GetQualifiedCoordinates().GetCoordinates();
     return {.storeId = landmark.GetStoreId(),
             .landmarkId = landmark.GetId(),
@@ -232,7 +231,8 @@ CAlarmData NavigationAlarms::CLandmarkAlarmListener::Describe(const ILandmark& l
             .distance = distance,
             .latitude = place.GetLatitude(),
             .longitude = place.GetLongitude(),
-            .trafficDelay = delay};
+            // The nearest comes first.
+            .trafficDelay = m_kind == Traffic && alarms.empty() ? m_owner.m_trafficDelay.value_or(-1) : -1};
 }
 
 int32_t NavigationAlarms::GetLandmarkCategory(const ILandmark& landmark) const {

@@ -61,6 +61,8 @@ public:
 
     // While its start looks for the way, nothing lies on it.
     void SetRouteMissing(bool isMissing) { m_isRouteMissing = isMissing; }
+    // Of the traffic ahead, if that is known.
+    void SetTrafficDelay(std::optional<int32_t> delay) { m_trafficDelay = delay; }
     // Its way is a new one.
     void ForgetLandmarks();
 
@@ -98,7 +100,7 @@ private:
         std::vector<CAlarmData> alarms{};
 
     private:
-        CAlarmData Describe(const z48Api::ILandmark& landmark, double distance, int32_t delay) const;
+        CAlarmData Describe(const z48Api::ILandmark& landmark, double distance) const;
 
         NavigationAlarms& m_owner;
         EKind m_kind;
@@ -117,6 +119,7 @@ private:
     JNIEngine& m_engine;
     TAlarmPreferences m_preferences;
     bool m_isRouteMissing = false;
+    std::optional<int32_t> m_trafficDelay;
 
     CAlarmListener m_listener{*this};
     std::array<CLandmarkAlarmListener, KindCount> m_landmarkListeners{

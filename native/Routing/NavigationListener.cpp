@@ -15,6 +15,8 @@ using Velmor::CLogTick;
 
 void CNavigationListener::NavigationInstructionUpdated(const INavigationInstruction& instruction) {
     m_engine.GetPositionManager().GetPosition().SetForceRepeatLastPosition(false);
+    m_engine.GetRoutingManager().GetAlarms().SetTrafficDelay(
+        instruction.HasTrafficEvent() ? std::optional(instruction.GetTrafficDelay()) : std::nullopt);
     if (!TakeNews(instruction)) return;
     const CLogTick log("RoutingManager::CNavigationListener::NavigationInstructionUpdated", CLogTick::Timed);
     const int32_t index = GetRouteListIndex(m_told.leg, m_told.instruction);

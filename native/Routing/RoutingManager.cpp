@@ -296,6 +296,7 @@ void RoutingManager::CancelNavigation() {
 }
 
 void RoutingManager::ForgetGuidance() {
+    m_alarms.SetTrafficDelay({});
     ClearRoute();
     ResetRouteList();
     AssignLandmarkList(nullptr, nullptr);

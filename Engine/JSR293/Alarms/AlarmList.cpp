@@ -23,8 +23,8 @@ CAlarmList::CAlarmList() {
     for (uint32_t i = 0; i < kCapacity; ++i) m_alarms[i].landmark = &m_landmarks[i];
 }
 
-z48ApiImpl::CLandmarkImpl* CAlarmList::Add(int32_t distance, IAlarmSearch::EKind kind, int32_t delay) {
-    TAlarm added = {.priority = GetPriority(kind), .distance = distance, .delay = delay};
+z48ApiImpl::CLandmarkImpl* CAlarmList::Add(int32_t distance, IAlarmSearch::EKind kind) {
+    TAlarm added = {.priority = GetPriority(kind), .distance = distance};
     const auto rank = [](const TAlarm& alarm) { return std::tuple(alarm.priority, alarm.distance); };
     const auto begin = m_alarms.begin(), end = begin + m_count;
     const auto place =
@@ -51,8 +51,4 @@ EApiResult CAlarmList::GetLandmark(ILandmark& landmark, uint32_t index) const {
 
 double CAlarmList::GetDistance(uint32_t index) const {
     return index < m_count ? m_alarms[index].distance : KOutOfRange;
-}
-
-int32_t CAlarmList::GetDelay(uint32_t index) const {
-    return index < m_count ? m_alarms[index].delay : IAlarmSearch::kNoDelay;
 }

@@ -15,12 +15,11 @@ public:
 
     void Clear() { m_count = 0; }
     // Behind those that matter as much. Answers the landmark to fill, or null when the list is full of others.
-    z48ApiImpl::CLandmarkImpl* Add(int32_t distance, IAlarmSearch::EKind kind, int32_t delay = IAlarmSearch::kNoDelay);
+    z48ApiImpl::CLandmarkImpl* Add(int32_t distance, IAlarmSearch::EKind kind);
 
     uint32_t GetCount() const override { return m_count; }
     z48Api::EApiResult GetLandmark(z48Api::ILandmark& landmark, uint32_t index) const override;
     double GetDistance(uint32_t index) const override;
-    int32_t GetDelay(uint32_t index) const override;
 
 private:
     static constexpr uint32_t kCapacity = 20;
@@ -29,7 +28,6 @@ private:
         z48ApiImpl::CLandmarkImpl* landmark = nullptr;
         int32_t priority = 0;
         int32_t distance = 0;
-        int32_t delay = IAlarmSearch::kNoDelay;
     };
 
     std::array<z48ApiImpl::CLandmarkImpl, kCapacity> m_landmarks;

@@ -144,16 +144,14 @@ void CAlarmService::UpdateSearchArea() {
 }
 
 void CAlarmService::SearchLandmarks() {
-    constexpr int32_t kRouteTolerance = 100;
     for (const ILandmark& landmark : m_landmarks) {
         const ICoordinates& coordinates = landmark.GetQualifiedCoordinates().GetCoordinates();
         const vec2i place = z48ApiImpl::GeoCoordinatesToVec2i(coordinates);
-        if (!coordinates.IsValid()) continue;
+        if (!coordinates.IsValid() || !IsInSearchArea(place)) continue;
         // A place that the host has made itself is as good as one of a store.
         const int32_t storeClass = landmark.GetStoreId() < 0 ? ILandmarkStoreManager::EFile
                                                              : m_stores.GetLandmarkStoreType(landmark.GetStoreId());
-        z48ApiImpl::CLandmarkImpl* const alarm =
-            Report(m_scene.GetExtensions().GetScene(), place, static_cast<EKind>(storeClass), kRouteTolerance);
+        z48ApiImpl::CLandmarkImpl* const alarm = AddAlarm(GetDistanceTo(place), static_cast<EKind>(storeClass));
         if (alarm) alarm->Assign(landmark);
     }
 }
@@ -207,19 +205,19 @@ void CAlarmService::NotifyMonitoringState(bool isOn) {
     if (m_listener && std::exchange(m_isMonitoring, isOn) != isOn) m_listener->MonitoringStateChanged(isOn);
 }
 
-// Whoever keeps to a limit drives a little faster at every other fix, as the receiver has it. So a warning begins
-// beyond a margin, and ends at the limit itself.
+// Whoever keeps to a limit drives a little faster at every other fix, as the receiver has it. So the warning ends only a
+// little below that limit. For the next one it begins anew.
 void CAlarmService::CheckSpeed(double speed, std::optional<int32_t> limit) {
     constexpr double kMargin = 3;  // km/h
     if (!m_listener) return;
     const THold hold(*this);
     const bool hasOwnMaximum = m_maxSpeed >= 0;
     const double most = hasOwnMaximum ? m_maxSpeed * kKmhPerMs : limit ? *limit : HUGE_VAL;
-    const double least = m_minSpeed >= 0 ? m_minSpeed * kKmhPerMs : -HUGE_VAL;
-    const bool wasNormal = !m_isFast && !m_isSlow;
-    m_isFast = speed > most + (m_isFast ? 0 : kMargin);
-    m_isSlow = speed < least - (m_isSlow ? 0 : kMargin);
-    if (m_isFast) m_listener->HighSpeed(hasOwnMaximum ? m_maxSpeed : *limit / kKmhPerMs);
+    const bool wasNormal = !m_exceeded && !m_isSlow;
+    const bool isFast = speed > most - (m_exceeded == most ? kMargin : 0);
+    m_exceeded = isFast ? std::optional(most) : std::nullopt;
+    m_isSlow = m_minSpeed >= 0 && speed < m_minSpeed * kKmhPerMs;
+    if (isFast) m_listener->HighSpeed(hasOwnMaximum ? m_maxSpeed : *limit / kKmhPerMs);
     if (m_isSlow && m_listener) m_listener->LowSpeed(m_minSpeed);
-    if (!m_isFast && !m_isSlow && !wasNormal) m_listener->NormalSpeed();
+    if (!isFast && !m_isSlow && !wasNormal) m_listener->NormalSpeed();
 }

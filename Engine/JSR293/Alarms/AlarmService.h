@@ -76,9 +76,7 @@ private:
     bool MeasuresAlongRoute() const override { return m_isRouteMode; }
     int32_t GetDistanceTo(const vec2i& place) const override;
     double GetMaxDistance() const override { return m_lookAhead; }
-    z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind, int32_t delay) override {
-        return m_alarms.Add(distance, kind, delay);
-    }
+    z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind kind) override { return m_alarms.Add(distance, kind); }
 
     CAlarmServices& m_owner;
     CSceneMgr& m_scene;
@@ -109,6 +107,6 @@ private:
     std::unique_ptr<CMapPoiAlarm> m_pois;
 
     bool m_isMonitoring = false;
-    bool m_isFast = false;  // and the listener knows
-    bool m_isSlow = false;
+    std::optional<double> m_exceeded;  // the limit of which the listener is warned, km/h
+    bool m_isSlow = false;             // and the listener knows
 };

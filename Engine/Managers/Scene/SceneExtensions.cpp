@@ -261,9 +261,8 @@ TLinkRef CSceneExtensions::GetVehicleRoad() const {
     return match ? match->link : TLinkRef();
 }
 
-std::optional<CRoutePieces::TSlowRoad> CSceneExtensions::FindSlowRoad(std::span<const TTmcLink> roads,
-                                                                      uint8_t percentLeft) const {
-    return m_scene.GetRoutes().GetCurrentRouteDrawing()->GetPieces().FindSlowRoad(roads, percentLeft);
+std::optional<int32_t> CSceneExtensions::FindSlowRoad(std::span<const TTmcLink> roads) const {
+    return m_scene.GetRoutes().GetCurrentRouteDrawing()->GetPieces().FindSlowRoad(roads);
 }
 
 // Of all routes that are not being calculated.

@@ -33,7 +33,6 @@ public:
     bool InitExtras();
 
     CMapResExtMgr& GetManager() { return m_manager; }
-    const IMapResExtScene& GetScene() const { return *this; }
     const CSceneBuildings& GetBuildings() const { return m_buildings; }
     void OnCurrentMapChanged();
     // For whoever keeps traffic messages. Null before InitExtras.
@@ -78,8 +77,7 @@ private:
     // IRoadBlockScene
     const ITmcData* GetTmcData() const override;
     TLinkRef GetVehicleRoad() const override;
-    std::optional<CRoutePieces::TSlowRoad> FindSlowRoad(std::span<const TTmcLink> roads,
-                                                        uint8_t percentLeft) const override;
+    std::optional<int32_t> FindSlowRoad(std::span<const TTmcLink> roads) const override;
     CQTMapMgr* GetShownMap() const override;
     bool IsTrafficLayerVisible() const override;
     bool IsTrafficAccepted() const override;

@@ -86,8 +86,7 @@ std::optional<TPlaceAhead> CRoutePieces::Find(const vec2i& place, int32_t tolera
 
 // It has to begin on one of the pieces. Messages leave out short links at junctions: a gap belongs to the road, also
 // when the vehicle is in it.
-std::optional<CRoutePieces::TSlowRoad> CRoutePieces::FindSlowRoad(std::span<const TTmcLink> roads,
-                                                                  uint8_t percentLeft) const {
+std::optional<int32_t> CRoutePieces::FindSlowRoad(std::span<const TTmcLink> roads) const {
     constexpr double kLongestGap = 500;  // metres
     const std::span<const TLinkPathData> links = m_route.GetPathLinks();
     if (m_pieces.empty() || m_pieces.front().link >= links.size()) return std::nullopt;
@@ -102,20 +101,18 @@ std::optional<CRoutePieces::TSlowRoad> CRoutePieces::FindSlowRoad(std::span<cons
     }
 
     std::optional<double> begin;
-    double metres = -m_metresBehind, end = 0, seconds = 0;
+    double metres = -m_metresBehind, end = 0;
     for (uint32_t i = m_pieces.front().link + 1; i-- > 0;) {
         const TLinkPathData& link = links[i];
         const double metresToLink = std::exchange(metres, metres + link.linkLength);
         if (isOnRoad(link)) {
             if (!begin) begin = metresToLink;
             end = metres;
-            seconds += link.time * (1 - percentLeft / 100.0);
         } else if (begin ? metres - end > kLongestGap : i <= m_pieces.back().link) {
             break;
         }
     }
-    if (!begin) return std::nullopt;
-    return TSlowRoad{z48Saturate<int32_t>(*begin), z48Round<int32_t>(std::max(seconds, 0.0))};
+    return begin ? std::optional(z48Saturate<int32_t>(*begin)) : std::nullopt;
 }
 
 recti CRoutePieces::GetCorridor(z48std::vector<vec2i>& outline) {

@@ -312,8 +312,7 @@ void CSafetyCameraDataset::ReportCamera(const CSafetyCameraItem& camera, IAlarmS
     if (!ahead || ahead->distance > search.GetMaxDistance()) return;
     if (!IsWatched(camera.GetView(), place, place - ahead->approach)) return;
 
-    if (auto* const alarm =
-            search.AddAlarm(ahead->distance, IAlarmSearch::EKind::SafetyCamera, IAlarmSearch::kNoDelay)) {
+    if (auto* const alarm = search.AddAlarm(ahead->distance, IAlarmSearch::EKind::SafetyCamera)) {
         camera.FillLandmark(*camera.GetCategory(), *alarm);
         alarm->SetName(camera.GetDisplayName());
     }

@@ -292,7 +292,7 @@ CTmc::TMessage CTmc::GetShownMessage(ESet set, int32_t index) const {
     if (!entry) return {};
     const TTrafficMessageEx& message = entry->message;
     return {message.isProcessed && (message.HasLinks() || entry->item), message.HasLinks(), message.box,
-            entry->item.get(), message.speedEffect};
+            entry->item.get()};
 }
 
 bool CTmc::GetMessageLinks(ESet set, int32_t index, z48std::vector<TRoadBlockItem>& links) const {
@@ -315,34 +315,23 @@ std::span<const TTmcLink> CTmc::GetRoads(ESet set, int32_t index) const {
     return entry ? m_store.Get(set).GetLinksOf(entry->message) : std::span<const TTmcLink>();
 }
 
-// Where two links meet, the road goes on. At the end of a one-way road nobody gets onto it.
-void CTmc::GetRoadEntrances(ESet set, int32_t index, z48std::vector<TRoadEntrance>& entrances) const {
+// Where two links meet, the road goes on.
+void CTmc::GetRoadEnds(ESet set, int32_t index, z48std::vector<vec2i>& ends) const {
     constexpr int32_t kRounding = 2;
-    struct TEnd {
-        TRoadEntrance entrance;
-        bool isExit;
-    };
-    z48std::vector<TEnd> ends;
-    const auto add = [&](const vec2i& end, const vec2i& next, bool isExit) {
-        const vec2i place = m_map->ToAbsolute(end);
-        const auto met = std::ranges::find_if(
-            ends, [&](const TEnd& other) { return other.entrance.place.GetDistance(place) <= kRounding; });
-        if (met != ends.end()) {
-            ends.erase(met);
-        } else {
-            ends.push_back({{place, m_map->ToAbsolute(next) - place}, isExit});
-        }
-    };
-    TLinkAllData road;
+    ends.clear();
+    z48std::vector<vec2i> points;
     for (const TTmcLink& link : GetRoads(set, index)) {
         if (!m_map || !m_map->IsTileAvailable(link.link.tile)) continue;
-        if (m_map->ReadLinkDraw(link.link, kRLT_POINTS, road) != IReader::Success || road.points.size() < 2) continue;
-        add(road.points.front(), road.points[1], road.traits & TRoadTraits::OnlyAgainst);
-        add(road.points.back(), road.points[road.points.size() - 2], road.traits & TRoadTraits::OnlyAlong);
-    }
-    entrances.clear();
-    for (const TEnd& end : ends) {
-        if (!end.isExit) entrances.push_back(end.entrance);
+        if (m_map->GetLinkDrawPoints(link.link, points) != IReader::Success || points.empty()) continue;
+        for (const vec2i& end : {m_map->ToAbsolute(points.front()), m_map->ToAbsolute(points.back())}) {
+            const auto met =
+                std::ranges::find_if(ends, [&](const vec2i& other) { return other.GetDistance(end) <= kRounding; });
+            if (met == ends.end()) {
+                ends.push_back(end);
+            } else {
+                ends.erase(met);
+            }
+        }
     }
 }
 

@@ -92,7 +92,7 @@ public:
     TMessage GetShownMessage(ESet set, int32_t index) const override;
     bool GetMessageLinks(ESet set, int32_t index, z48std::vector<TRoadBlockItem>& links) const override;
     std::span<const TTmcLink> GetRoads(ESet set, int32_t index) const override;
-    void GetRoadEntrances(ESet set, int32_t index, z48std::vector<TRoadEntrance>& entrances) const override;
+    void GetRoadEnds(ESet set, int32_t index, z48std::vector<vec2i>& ends) const override;
 
     // The messages of the server.
     void ClearTmcData();

@@ -25,12 +25,6 @@ struct TRoadBlockItem {
     uint8_t value = 0;  // percent of the speed that are left
 };
 
-// Where the traffic gets onto a road.
-struct TRoadEntrance {
-    vec2i place;  // in absolute map units
-    vec2i way;    // that the road takes from there, however far
-};
-
 class ITmcData {
 public:
     using ESet = ETmcSet;
@@ -40,7 +34,6 @@ public:
         bool hasLinks = false;  // and some were found
         recti box;              // of its links
         ITmcItem* item{};       // made by the observer; null when that has failed
-        uint8_t speedLeft = 0;  // percent
     };
 
     virtual int32_t GetShownCount(ESet set) const = 0;
@@ -48,8 +41,8 @@ public:
     // Adds those whose tiles are there.
     virtual bool GetMessageLinks(ESet set, int32_t index, z48std::vector<TRoadBlockItem>& links) const = 0;
     virtual std::span<const TTmcLink> GetRoads(ESet set, int32_t index) const = 0;
-    // Of these roads, as far as their tiles are there.
-    virtual void GetRoadEntrances(ESet set, int32_t index, z48std::vector<TRoadEntrance>& entrances) const = 0;
+    // Where these begin and end, in absolute map units, as far as their tiles are there.
+    virtual void GetRoadEnds(ESet set, int32_t index, z48std::vector<vec2i>& ends) const = 0;
 
 protected:
     ~ITmcData() = default;

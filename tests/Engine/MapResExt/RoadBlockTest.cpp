@@ -27,7 +27,7 @@ struct Traffic final : ITmcData {
         std::vector<TRoadBlockItem> links;
         bool isActive = true;
         std::vector<TTmcLink> roads{};
-        std::vector<TRoadEntrance> entrances{};
+        std::vector<vec2i> ends{};
     };
 
     int32_t GetShownCount(ESet set) const override { return set == ESet::User ? int32_t(messages.size()) : 0; }
@@ -37,8 +37,8 @@ struct Traffic final : ITmcData {
         return {entry.isActive, !entry.links.empty(), {place, place}, entry.item.get()};
     }
     std::span<const TTmcLink> GetRoads(ESet, int32_t index) const override { return messages.at(index).roads; }
-    void GetRoadEntrances(ESet, int32_t index, z48std::vector<TRoadEntrance>& entrances) const override {
-        entrances.assign(messages.at(index).entrances.begin(), messages.at(index).entrances.end());
+    void GetRoadEnds(ESet, int32_t index, z48std::vector<vec2i>& ends) const override {
+        ends.assign(messages.at(index).ends.begin(), messages.at(index).ends.end());
     }
     bool GetMessageLinks(ESet, int32_t index, z48std::vector<TRoadBlockItem>& links) const override {
         links.assign(messages.at(index).links.begin(), messages.at(index).links.end());
@@ -237,13 +237,12 @@ TEST_F(RoadBlocks, WarnOfWhatLiesAheadAlsoWhileNotShown) {
     EXPECT_THAT(search(), ElementsAre(300, 300, 300, 300)) << "where the vehicle points doesn't matter";
 }
 
-// Its item stands in the middle.
+// Its item stands in the middle, out of reach.
 TEST_F(RoadBlocks, WarnOfTheBeginningOfALongOne) {
     const TLinkRef road{7, {}};
-    AddMessage({450, 0}, u"A24\nroad works", {{7, 0, 50}});
+    AddMessage({700, 0}, u"A24\nroad works", {{7, 0, 50}});
     m_traffic.messages[0].roads = {{.link = road}};
-    std::vector<TRoadEntrance>& entrances = m_traffic.messages[0].entrances;
-    entrances = {{{600, 0}, {-50, 0}}, {{300, 0}, {50, 0}}};
+    m_traffic.messages[0].ends = {{1100, 0}, {300, 0}};
     TestAlarmSearch alarms({0, 0}, 0x9000000, 0);
     const auto search = [&] {
         alarms.distances.clear();
@@ -251,22 +250,13 @@ TEST_F(RoadBlocks, WarnOfTheBeginningOfALongOne) {
         return alarms.distances;
     };
     EXPECT_THAT(search(), ElementsAre(300));
-    entrances = {{{300, 0}, {-20, 50}}};
-    EXPECT_THAT(search(), ElementsAre(300)) << "where the road bends";
-    entrances = {{{400, 0}, {-50, 10}}};
-    EXPECT_THAT(search(), IsEmpty()) << "on the other carriageway";
-    entrances.clear();
-    EXPECT_THAT(search(), ElementsAre(450)) << "nobody knows better without the map";
     m_scene.vehicleRoad = road;
     EXPECT_THAT(search(), IsEmpty()) << "whoever is on it has its end ahead";
-    m_scene.vehicleRoad = {};
-    EXPECT_THAT(search(), IsEmpty()) << "also at a junction that no message speaks of";
 
     m_scene.hasRoute = true;
     EXPECT_THAT(search(), IsEmpty());
-    m_scene.slowRoad = CRoutePieces::TSlowRoad{200, 90};
+    m_scene.slowRoad = 200;
     EXPECT_THAT(search(), ElementsAre(200));
-    EXPECT_EQ(alarms.lastDelay, 90);
 }
 
 }  // namespace

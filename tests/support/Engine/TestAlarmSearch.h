@@ -25,15 +25,13 @@ public:
     vec2i GetVehicle() const override { return m_vehicle; }
     bool IsPointAhead(const vec2i& place) const override { return place.x > m_vehicle.x; }
     double GetMaxDistance() const override { return 500; }
-    z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind, int32_t delay) override {
+    z48ApiImpl::CLandmarkImpl* AddAlarm(int32_t distance, EKind) override {
         distances.push_back(distance);
-        lastDelay = delay;
         return &last;
     }
 
     std::vector<int32_t> distances;
     z48ApiImpl::CLandmarkImpl last;
-    int32_t lastDelay = 0;
 
 private:
     bool IsInSearchArea(const vec2i& place) const override { return place.y == m_vehicle.y; }

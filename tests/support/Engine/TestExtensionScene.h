@@ -26,9 +26,7 @@ public:
 
     const ITmcData* GetTmcData() const override { return traffic; }
     TLinkRef GetVehicleRoad() const override { return vehicleRoad; }
-    std::optional<CRoutePieces::TSlowRoad> FindSlowRoad(std::span<const TTmcLink>, uint8_t) const override {
-        return slowRoad;
-    }
+    std::optional<int32_t> FindSlowRoad(std::span<const TTmcLink>) const override { return slowRoad; }
     CQTMapMgr* GetShownMap() const override { return map; }
     bool IsTrafficLayerVisible() const override { return showsTraffic; }
     bool IsTrafficAccepted() const override { return acceptsTraffic; }
@@ -49,7 +47,7 @@ public:
     std::optional<TPlaceAhead> onRoute;
     const ITmcData* traffic = nullptr;
     TLinkRef vehicleRoad;
-    std::optional<CRoutePieces::TSlowRoad> slowRoad;
+    std::optional<int32_t> slowRoad;
     CQTMapMgr* map = nullptr;
     bool showsTraffic = true;
     bool acceptsTraffic = true;

@@ -7,7 +7,6 @@
 #include "Engine/JSR293/JSRServer.h"
 #include "sample/map/SampleCameras.h"
 #include "sample/map/SampleRegion.h"
-#include "tests/Engine/MapRes/Route/RouteOnMap.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestVehicle.h"
 
@@ -138,41 +137,6 @@ TEST_F(AlarmService, WarnsOfSingleLandmarks) {
     EXPECT_EQ(Wait(), "Home 150; ");
 }
 
-TEST_F(RouteOnMap, LandmarksAreToldUpToTheirPlaceAndNotFromAfar) {
-    ShowRoute();
-    Guide();
-    const std::span<const TLinkPathData> links = GetLinks();
-    const auto link = static_cast<uint32_t>(links.size() - 4);
-    const vec2i begin = links[link].firstPoint, end = links[link - 1].firstPoint;
-    const int32_t length = links[link].linkLength;
-    guidance.match = {link, 0};
-    guidance.lookAhead = 2000;  // as another service wants it
-    guidance.position = begin + (end - begin) / 4;
-    GetDrawing().UpdatePieces();
-
-    const TestVehicle vehicle(guidance.position);
-    IAlarmService* service = nullptr;
-    ASSERT_EQ(map.phone.GetEngine().Produce(service), KNoError);
-    AlarmListener listener;
-    service->SetRouteMode(true);
-    service->SetListener(&listener);
-    const struct {
-        vec2i place;
-        int32_t lookAhead;
-        bool isTold;
-    } cases[] = {{end, length, true}, {end, length / 2, false}, {begin, length, false}};
-    for (const auto& test : cases) {
-        service->GetWatchedLandmarks().Clear();
-        z48ApiImpl::CLandmarkImpl landmark;
-        landmark.SetQualifiedCoordinates(z48ApiImpl::CQualifiedCoordinatesImpl(ToDegrees(test.place)));
-        service->GetWatchedLandmarks().Add(landmark);
-        listener.Take();
-        service->SetLookAheadDistance(test.lookAhead);
-        EXPECT_EQ(listener.Take().size() > 2, test.isTold) << &test - cases;
-    }
-    service->Release();
-}
-
 TEST_F(AlarmService, TellsOfBorders) {
     m_service->GetCategoryFilter().RemoveStore(kCameras);
     const vec2i centre = GetTownPlace({550, 0});
@@ -222,17 +186,18 @@ TEST_F(AlarmService, HearsWhatGuidanceNotices) {
         std::optional<int32_t> limit;
         const char* told;
     } cases[] = {
-        // Whoever keeps to the limit hears nothing, whatever the receiver makes of it.
-        {122, 120, ""},
-        {124, 120, "high 120; "},
+        {120, 120, ""},
         {121, 120, "high 120; "},
-        {120, 120, "normal; "},
-        {121, 120, ""},
+        // Whoever keeps to the limit from now on is a little faster at times, as the receiver has it.
+        {119, 120, "high 120; "},
+        {117, 120, "normal; "},
+        {120, 120, ""},
         {200, std::nullopt, ""},
-        {28, 50, ""},
         {20, 50, "low 30; "},
-        {54, 50, "high 50; "},
-        {31, 50, "normal; "},
+        {51, 50, "high 50; "},
+        {51, 80, "normal; "},
+        {81, 80, "high 80; "},
+        {99, 100, "normal; "},
         {std::nan(""), std::nullopt, ""},
     };
     m_service->SetMinSpeed(30 / 3.6);

@@ -126,12 +126,11 @@ TEST_F(RouteGeometryTest, ASlowRoadIsAsFarAsItsBeginning) {
     const auto find = [&](std::initializer_list<size_t> indices) {
         std::vector<TTmcLink> roads;
         for (const size_t index : indices) roads.push_back({.link = links[index].link});
-        return GetDrawing().GetPieces().FindSlowRoad(roads, 50);
+        return GetDrawing().GetPieces().FindSlowRoad(roads);
     };
     const auto ahead = find({vehicle - 3, vehicle - 1});
     ASSERT_TRUE(ahead);
-    EXPECT_NEAR(ahead->distance, links[vehicle].linkLength, 2);
-    EXPECT_NEAR(ahead->delay, (links[vehicle - 1].time + links[vehicle - 3].time) / 2, 1);
+    EXPECT_NEAR(*ahead, links[vehicle].linkLength, 2);
     EXPECT_FALSE(find({vehicle - 1, vehicle}));
     EXPECT_FALSE(find({vehicle - 1, vehicle + 1})) << "the vehicle is at a junction in the midst of it";
     EXPECT_FALSE(find({}));

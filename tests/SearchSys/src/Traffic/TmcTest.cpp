@@ -155,12 +155,6 @@ TEST_F(Traffic, MessagesAreMatchedByTheNumbersOfTheirPlaces) {
     z48std::vector<TRoadBlockItem> links;
     EXPECT_TRUE(m_traffic.tmc.GetMessageLinks(ETmcSet::Server, 0, links));
     EXPECT_EQ(links.size(), 2u);
-    z48std::vector<TRoadEntrance> entrances;
-    m_traffic.tmc.GetRoadEntrances(ETmcSet::Server, 0, entrances);
-    ASSERT_EQ(entrances.size(), 1u) << "it is a carriageway";
-    const std::vector<vec2i>& road = m_route.files.region.links[motorways[1]].points;
-    EXPECT_LE(entrances[0].place.GetDistance(road.front()), 2);
-    EXPECT_GT(entrances[0].way.Dot(road[1] - road[0]), 0);
     const TRoadBlock* const block = m_traffic.tmc.GetBlocks().FindBlock(m_route.GetLinkRef(motorways[1]));
     ASSERT_TRUE(block);
     EXPECT_EQ(block->reduceFactor, 0.5f);

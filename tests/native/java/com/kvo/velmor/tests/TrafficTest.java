@@ -10,6 +10,7 @@ import java.nio.file.Files;
 import java.util.Arrays;
 import java.util.List;
 import java.util.function.BooleanSupplier;
+import java.util.function.IntPredicate;
 
 /** What the map server reports of the roads is on the map, and the driver hears of it and is led round it. */
 class TrafficTest extends Suite {
@@ -116,5 +117,23 @@ class TrafficTest extends Suite {
         server.endTraffic();
         traffic.follow();
         driveUntil("the direct way", () -> metresToGo < direct + 50);
+    }
+
+    private boolean isWarned(IntPredicate seconds) {
+        return phone.takeCalls("updateNavigationLandmark").stream().anyMatch(
+                call -> ((String[]) call[2])[0].equals("Neue Brücke") && seconds.test(((int[]) call[4])[0]));
+    }
+
+    @Test
+    void theDriverIsToldWhatASlowRoadCostsHimOnHisWay() throws IOException {
+        Native.VelmorCustomizeMap(false);
+        showTown();
+        server.reportTraffic(NEW_BRIDGE, 60, 40, "Road works");
+        traffic.follow();
+        Native.VelmorSetDestination(OBERLORN.latitude(), OBERLORN.longitude(), 0);
+        expect(Native.VelmorStartNavigationForDrive(), 0, "the start of guidance");
+        driveUntil("the seconds", () -> isWarned(seconds -> seconds > 0));
+        Native.VelmorCancelNavigation();
+        driveUntil("a warning without guidance", () -> isWarned(seconds -> seconds == -1));
     }
 }
