@@ -44,8 +44,6 @@ public:
     void SetAutoReceive(bool autoReceive) { m_autoReceive = autoReceive; }
     // Of the system's own buffers for the connection; 0 leaves one as it is.
     bool SetSocketBufferSizes(uint32_t receiveSize, uint32_t sendSize);
-    // See z48PStreamSocket. Each connection begins without.
-    bool SetKeepAlive(bool on) { return IsConnected() && m_socket.SetOption(z48PStreamSocket::EOption::KeepAlive, on); }
 
     // To a host, as a rule in the background: ConnectEvent tells the outcome. Without a host it takes a connection
     // that waits at the listening socket.

@@ -1,7 +1,6 @@
 #include "Platform/Sockets/XSock.h"
 
 #include <arpa/inet.h>
-#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
@@ -46,18 +45,6 @@ bool Check(int result, uint32_t line) {
     return result >= 0;
 }
 
-// A phone that has lost its way to the other end hears nothing of it, and by itself the system sends the same bytes for
-// a quarter of an hour. An end that is only slow to answer confirms them at once, and the questions of KeepAlive, too.
-void LimitSilence(int descriptor) {
-    constexpr int kMostMilliseconds = 30'000, kSecondsBetweenQuestions = 10;
-    const auto set = [descriptor](int option, int value) {
-        Check(setsockopt(descriptor, IPPROTO_TCP, option, &value, sizeof value), __LINE__);
-    };
-    set(TCP_USER_TIMEOUT, kMostMilliseconds);
-    set(TCP_KEEPIDLE, kSecondsBetweenQuestions);
-    set(TCP_KEEPINTVL, kSecondsBetweenQuestions);
-}
-
 // A time-out in microseconds as poll takes it; 0 waits without limit.
 int32_t ToPollTimeout(uint32_t timeout) {
     return timeout ? static_cast<int32_t>((uint64_t{timeout} + 999) / 1000) : -1;
@@ -71,8 +58,6 @@ int SystemOption(z48PStreamSocket::EOption kind) {
             return SO_RCVBUF;
         case z48PStreamSocket::EOption::ReuseAddress:
             return SO_REUSEADDR;
-        case z48PStreamSocket::EOption::KeepAlive:
-            return SO_KEEPALIVE;
         default:
             return SO_BROADCAST;
     }
@@ -195,7 +180,6 @@ bool z48PSocket::CreateOfType(int type, uint16_t port) {
     const int descriptor = socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (!Check(descriptor, __LINE__)) return false;
     Adopt(descriptor, true);
-    if (type == SOCK_STREAM) LimitSilence(descriptor);
     return SetupLocal(port);
 }
 

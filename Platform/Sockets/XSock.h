@@ -80,8 +80,7 @@ public:
 class z48PStreamSocket : public z48PSocket {
 public:
     enum PAsyncOps : int32_t { Connecting = 1, Accepting = 2, Receiving = 3, Sending = 4, Resolving = 5 };
-    // KeepAlive: the system asks an end that says nothing whether it is still there, which keeps the radio awake.
-    enum class EOption { SendBuffer = 1, ReceiveBuffer = 2, ReuseAddress = 3, Broadcast = 4, KeepAlive = 5 };
+    enum class EOption { SendBuffer = 1, ReceiveBuffer = 2, ReuseAddress = 3, Broadcast = 4 };
 
     static constexpr uint32_t kDefaultTimeout = 5000;
 

@@ -189,8 +189,6 @@ private:
     std::optional<int64_t> m_lastAttempt;     // to get on; none: the next one is due
     std::optional<int64_t> m_lastConnection;  // when the engine last tried to make one
     int64_t m_lastNews = 0;                   // from the server, or when the engine began to wait for some
-    int32_t m_silences = 0;                   // for which connections were given up, in the last hours
-    int64_t m_lastSilence = 0;                // when that was last
     z48std::vector<z48PAString> m_servers;    // that have not been tried
     z48PWString m_address;                    // in use, for the log
     bool m_usesRelay = false;

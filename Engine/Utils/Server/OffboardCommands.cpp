@@ -162,12 +162,7 @@ bool COffboardComm::SendRequest(const char* name, uint8_t flags, TPendingRequest
     const auto command = static_cast<uint32_t>(request.kind);
     if (observer) request.counts = observer->GetCounts();
 
-    // Who asks for a search or a route has just begun to wait, however long the map has. Whoever waits already must not
-    // do so for longer because of that.
-    const bool isForSomebody = request.kind == EKind::Search || request.kind == EKind::Route;
-    const bool isFirst = isForSomebody ? !m_requests.Has(EKind::Search) && !m_requests.Has(EKind::Route)
-                                       : m_requests.GetCount() == 0 && !IsAnswerArriving();
-    if (isFirst) m_lastNews = z48PClock::Steady();
+    if (m_requests.GetCount() == 0 && !IsAnswerArriving()) m_lastNews = z48PClock::Steady();
     COffboardFrame frame(m_sockets, uint32_t{sequence} << 24 | command);
     const bool isNew = m_requests.Add(sequence, request);
     if (!isNew) frame.Fail();

@@ -66,8 +66,12 @@ public:
     }
 
     size_t GetCount() const { return m_requests.size(); }
-    bool Has(TPendingRequest::EKind kind) const {
-        return std::ranges::any_of(m_requests, [kind](const auto& entry) { return entry.second.kind == kind; });
+    // The server has to calculate, and not only to send what it has.
+    bool HasCalculation() const {
+        return std::ranges::any_of(m_requests, [](const auto& entry) {
+            const TPendingRequest::EKind kind = entry.second.kind;
+            return kind == TPendingRequest::EKind::Search || kind == TPendingRequest::EKind::Route;
+        });
     }
     uint32_t GetTilesInFlight() const {
         uint32_t count = 0;

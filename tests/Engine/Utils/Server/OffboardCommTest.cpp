@@ -2,14 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
 #include "Platform/Core/System.h"
 #include "Platform/Time/Clock.h"
-#include "SearchSys/inc/Common/Preferences.h"
 #include "SearchSys/inc/Location/SearchInput.h"
-#include "SearchSys/src/Routing/PRWaypoints.h"
 #include "tests/Engine/Utils/Server/TestClient.h"
-#include "tests/support/Engine/TestSettings.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/map/MapServer.h"
 #include "tests/support/map/OpenedMap.h"
@@ -317,14 +313,8 @@ TEST_F(OffboardComm, GivesUpAServerThatHasFallenSilent) {
     MapServer server(GetSampleRegion());
     server.SetFaults({.stallAfter = 0});
     TSearchInput search;
-    search.serverMapId = 7;
-    z48ApiImpl::CRoutePreferencesImpl choices;
-    TestSettings settings;
-    TRoutePreferences preferences;
-    preferences.SetSources(&choices, &settings);
-    const CSSWaypoints waypoints;
-    const TRouteParam route{.mapId = 7, .preferences = preferences, .waypoints = waypoints};
-    for (const int64_t patience : {30, 60, 120}) {
+    search.nServerMapIndex = 7;
+    for (const int64_t patience : {30, 60}) {
         TestClient client;
         client.Connect(server.GetAddress());
         client.host.clock.AdvanceMs(100'000);  // nobody waits for anything
@@ -332,35 +322,13 @@ TEST_F(OffboardComm, GivesUpAServerThatHasFallenSilent) {
         const TTileId tile(1, 2, 6);
         ASSERT_TRUE(client.comm.DrawData_Command({.mapId = 7, .tiles = {&tile, 1}}, &client.transfers));
         Requester requester;
-        EXPECT_TRUE(patience != 60 || client.comm.Search_Command(search, requester, client.transfers));
-        EXPECT_TRUE(patience != 120 || client.comm.Route_Command(route, requester, client.transfers));
+        EXPECT_TRUE(patience == 30 || client.comm.Search_Command(search, requester, client.transfers));
         client.host.clock.AdvanceMs(patience * 1000 - 1);
         EXPECT_TRUE(client.comm.Update());
         client.host.clock.AdvanceMs(1);
         EXPECT_FALSE(client.comm.Update());
-        EXPECT_EQ(requester.heard, patience == 30 ? "" : "[3]");
+        EXPECT_EQ(requester.heard, patience == 60 ? "[3]" : "");
         EXPECT_TRUE(client.RunUntil([&] { return client.comm.IsConnected(); }));
-
-        // It may just have no answer to this, and another connection would be lost to it, too.
-        ASSERT_TRUE(client.comm.DrawData_Command({.mapId = 7, .tiles = {&tile, 1}}, &client.transfers));
-        client.host.clock.AdvanceMs(2 * 30'000 - 1);
-        EXPECT_TRUE(client.comm.Update());
-        client.host.clock.AdvanceMs(1);
-        EXPECT_FALSE(client.comm.Update());
-        EXPECT_TRUE(client.RunUntil([&] { return client.comm.IsConnected(); }));
-
-        // Who searches meanwhile hears of it as soon as ever, also when others search after him.
-        ASSERT_TRUE(client.comm.DrawData_Command({.mapId = 7, .tiles = {&tile, 1}}, &client.transfers));
-        client.host.clock.AdvanceMs(100'000);
-        Requester searcher, other;
-        ASSERT_TRUE(client.comm.Search_Command(search, searcher, client.transfers));
-        client.host.clock.AdvanceMs(50'000);
-        ASSERT_TRUE(client.comm.Search_Command(search, other, client.transfers));
-        client.host.clock.AdvanceMs(10'000 - 1);
-        EXPECT_TRUE(client.comm.Update());
-        client.host.clock.AdvanceMs(1);
-        EXPECT_FALSE(client.comm.Update());
-        EXPECT_EQ(searcher.heard, "[3]");
     }
 }
 
