@@ -1,7 +1,6 @@
 #include "native/NetworkService.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/CountryInfoService.h"
@@ -29,8 +28,7 @@ constexpr int32_t kCloseDelayMs = 60000;
 // The engine's timer runs for so long after the connection was forbidden, so that it can end in order.
 constexpr int64_t kLastTicksMs = 10000;
 constexpr int64_t kSilence = 1500 * z48PTime::kPerMillisecond;
-// A card may tell of room that it doesn't have: then the engine goes online ever more seldom.
-constexpr int64_t kPauseForRoom = 10 * z48PTime::kPerSecond, kLongestPauseForRoom = 600 * z48PTime::kPerSecond;
+constexpr int64_t kLookForRoomAfter = 10 * z48PTime::kPerSecond;
 
 // So many of the last tiles of one country are worth a proposal.
 constexpr int64_t kManyTiles = 10;
@@ -136,16 +134,7 @@ void NetworkService::OnConnectionStatusUpdate(bool isOnline) {
 void NetworkService::OnOnlineModeFailed(TOnlineFailReason reason) {
     BRIDGE_LOG("NetworkService::OnOnlineModeFailed(%d)", static_cast<int>(reason));
     TellDownloading(false);
-    if (reason == TOnlineFailReason::NoSpaceForTiles) {
-        const int64_t now = z48PClock::Steady();
-        const std::optional<int64_t> last = std::exchange(m_fullAt, now);
-        if (!last || now - *last >= z48PTime::kPerSecond) {  // several answers may find no room in the same frame
-            m_engine.notifyStorageIOError(KStorageFull);
-            const bool wasInVain = m_resumedAt && now - *m_resumedAt < kLongestPauseForRoom;
-            m_pauseForRoom = wasInVain ? std::min(2 * m_pauseForRoom, kLongestPauseForRoom) : kPauseForRoom;
-        }
-        m_nextLookForRoom = now + m_pauseForRoom;
-    }
+    if (reason == TOnlineFailReason::NoSpaceForTiles) m_nextLookForRoom = z48PClock::Steady() + kLookForRoomAfter;
     using TReason = NetworkServiceListener::TNSOnlineFailReason;
     TellListeners([&](NetworkServiceListener& listener) { listener.OnOnlineModeFailed(static_cast<TReason>(reason)); });
 }
@@ -169,13 +158,12 @@ void NetworkService::ResumeAfterFullCard() {
     const z48PSystem* const system = z48Platform::GetSystem();
     z48PWString folder;
     if (!m_nextLookForRoom || z48PClock::Steady() < *m_nextLookForRoom || !system) return;
-    m_nextLookForRoom = z48PClock::Steady() + m_pauseForRoom;
+    m_nextLookForRoom = z48PClock::Steady() + kLookForRoomAfter;
     system->GetAppResBasePathNS(folder, system->GetResourceStorage());
     if (z48PSystem::GetSpaceToFill(folder) < kRoomForTiles) return;
     m_nextLookForRoom.reset();
     if (!m_engine.GetSettingManager().GetBoolean(kOnlineModeKey)) return;
     BRIDGE_LOG("NetworkService: there is room for tiles again");
-    m_resumedAt = z48PClock::Steady();
     m_engine.GetServicesManager().GetCommonSettings()->SetAllowConnection(true);
 }
 

@@ -73,9 +73,6 @@ private:
     int64_t m_lastSpeedTime = 0;   // steady, microseconds
     // Online mode has ended because the card was full: when to look again whether there is room.
     std::optional<int64_t> m_nextLookForRoom;
-    std::optional<int64_t> m_fullAt;
-    std::optional<int64_t> m_resumedAt;
-    int64_t m_pauseForRoom = 0;
 
     // The countries of the last tiles that had to be fetched, in a ring; empty texts where there is none.
     std::array<TString, 20> m_tileCountries;

@@ -161,23 +161,10 @@ TEST_F(JNIEngineTest, GoesOnlineAgainWhenTheFullCardHasRoom) {
     settings.SetAllowConnection(true);
     EXPECT_FALSE(settings.GetAllowConnection());
     EXPECT_EQ(TakeCalls(u"NetworkConnectionStatusUpdate"), "[[false]]");
-    EXPECT_EQ(TakeCalls(u"notifyStorageIOError"), "[[-9]]");
     for (const int64_t space : {0, 1 << 30}) {
         z48PSystem::OverrideFreeSpace(space);
         m_clock.AdvanceMs(10'000);
         GetEngine()->GetNetworkService().checkDownloadStatus();
         EXPECT_EQ(settings.GetAllowConnection(), space > 0);
-    }
-
-    // The card has told of room that it doesn't have, as each of the next answers finds. One pause is twice as long.
-    settings.SetAllowConnection(false);
-    z48Api::IOffboardListener& listener = GetEngine()->GetNetworkService();
-    for (int32_t i = 0; i < 3; ++i)
-        listener.OnOnlineModeFailed(z48Api::IOffboardListener::TOnlineFailReason::NoSpaceForTiles);
-    EXPECT_EQ(TakeCalls(u"notifyStorageIOError"), "[[-9]]");
-    for (const bool isOnline : {false, true}) {
-        m_clock.AdvanceMs(10'000);
-        GetEngine()->GetNetworkService().checkDownloadStatus();
-        EXPECT_EQ(settings.GetAllowConnection(), isOnline);
     }
 }

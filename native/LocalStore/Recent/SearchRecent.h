@@ -1,6 +1,6 @@
 // The last 100 places that the user has picked, oldest first, and their file, which is replaced at each change. What
-// could not be written stays in memory and goes out with the next change. What is deleted is deleted on a full card,
-// too.
+// could not be written stays in memory and goes out with the next change. A list that is cleared goes also from a full
+// card.
 #pragma once
 
 #include "native/LocalStore/Recent/RecentRecord.h"
@@ -72,10 +72,8 @@ private:
     _tRecentRecord& _Add(_tRecentRecord record);
     void _MoveItemToLatest(int32_t index);
     void _FFlush() const;
-    THeader MakeHeader() const;
     bool _WriteHeader(z48PBinFile& file) const;
     bool WriteRecords(z48PBinFile& file) const;
-    bool Overwrite() const;
 
     LdbFile m_file;
     bool m_isLoaded = false;

@@ -220,7 +220,10 @@ TEST_F(RecentStore, WhatIsDeletedStaysDeleted) {
     for (const char16_t* name : {u"1", u"2", u"3"}) AddRecentPOI(Named(name), 0, 0, 0);
     volume.Fill();
     RecentDeleteMultipleByID(std::array{1u});
+    std::filesystem::remove(volume / "filling");
+    RecentSaveWaiting();
     EXPECT_EQ(Reload().size(), 2u);
+    volume.Fill();
     RecentClearAll();
     EXPECT_TRUE(Reload().empty());
 }
