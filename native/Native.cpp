@@ -32,9 +32,8 @@ thread_local bool t_isStopDue = false;
 
 // Another card may be there. Then comes what was wanted meanwhile.
 void TakeCardBack() {
-    const bool isKnown = z48PTryStep([] { engine->GetServicesManager().SetSuspended(false); });
-    const bool isBack = z48PTryStep([] { engine->TakeCardBack(); });
-    if (!isKnown || !isBack) t_isCardBack = true;  // there may be memory for it at the next native
+    z48PTryStep([] { engine->GetServicesManager().SetSuspended(false); });
+    z48PTryStep([] { engine->TakeCardBack(); });
     z48PTryStep([] { engine->GetMapRenderManager().OnCardReturned(); });
     z48PTryStep([] { engine->GetSettingManager().UpdateLanguage(); });
     z48PTryStep([] { engine->GetSettingManager().FindVoiceAgain(); });

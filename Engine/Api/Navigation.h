@@ -53,8 +53,7 @@ public:
 // Guides along one route at a time. IRoutePicture is an extension.
 class INavigationService : public IExtensible {
 public:
-    // Calculates the way from the current position first and reports that to the progress listener. Where only the map
-    // server can have a map of the places, it waits for the connection, for a minute at most.
+    // Calculates the way from the current position first and reports that to the progress listener.
     virtual EApiResult StartNavigation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
                                        INavigationListener* navigationListener, IProgressListener* listener) = 0;
     virtual void StopNavigation() = 0;

@@ -163,8 +163,7 @@ public:
     };
     virtual TSdkVersion GetSdkVersion() const = 0;
 
-    // While the storage card is away: the engine stands still and has closed its files there. If memory runs out when
-    // the card is back, this has to be called again.
+    // While the storage card is away: the engine stands still and has closed its files there.
     virtual void SetSuspended(bool suspended) = 0;
 
     // Whatever the host wants to find here again.

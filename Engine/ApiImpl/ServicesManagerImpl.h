@@ -182,7 +182,6 @@ private:
     std::atomic<EInitState> m_initState = EInitState::Stopped;
     std::atomic<int32_t> m_progress = 0;
     std::atomic<bool> m_isEnding = false;
-    bool m_hasOtherCard = false;  // of which something has still to be read
     void* m_hostObject = nullptr;
     z48ApiImpl::CValueFormatterImpl m_formatter{*this};
     z48ApiImpl::CEngineOptionsImpl m_engineOptions;

@@ -183,21 +183,19 @@ void CServicesManager::SetSuspended(bool suspended) {
         if (m_engine->ReleaseFonts() || CEngine::AnyResourcePresent()) m_engine->StopAutoUpdateMode();
         z48Platform::SuspendActiveFiles();
     } else {
-        const bool isCardBack = z48PTryStep([this] { TakeCardBack(); });
+        z48PTryStep([this] { TakeCardBack(); });
         // What was asked for in vain meanwhile, down to the name of a street, is loaded anew as after refused memory.
         m_engine->OnMemoryRefused();
         m_engine->RestoreFonts();
         m_engine->GetSceneMgr().GetWorldMap().GetSatelliteData().OnCardReturned();
         m_engine->StartAutoUpdateMode();
-        if (!isCardBack) throw std::bad_alloc();
     }
 }
 
 // Nothing that is in memory of one card may be written to another.
 void CServicesManager::TakeCardBack() {
     CLandmarkStoreMgr* const stores = m_jsrServer ? &m_jsrServer->GetClient().GetLandmarkStoreMgr() : nullptr;
-    m_hasOtherCard |= z48Platform::NoticeOtherCard();
-    if (!m_hasOtherCard) {
+    if (!z48Platform::NoticeOtherCard()) {
         if (stores) stores->SaveLandmarkStores();
         return;
     }
@@ -206,7 +204,6 @@ void CServicesManager::TakeCardBack() {
     if (stores) stores->ReloadLandmarkStores();
     m_engine->GetSceneMgr().GetMaps().GetList()->Reload(false);
     RefreshInstalledItems();
-    m_hasOtherCard = false;
 }
 
 }  // namespace z48Api

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <utility>
 
 #include "Platform/Core/PlatformContext.h"
 #include "Platform/Core/ScopeExit.h"
@@ -144,6 +143,7 @@ bool NoticeOtherCard() {
     z48PActiveFileList* list = GetList();
     if (!list) return false;
     z48PMutexLock lock(list->lock);
+    bool isOther = false;
     for (z48PBinFile* file : list->files) {
         if (!file->IsSuspended()) continue;
         const z48PWString path = file->GetPath();
@@ -154,10 +154,10 @@ bool NoticeOtherCard() {
         z48PMutexLock leftLock(list->leftLock);
         const auto left = std::ranges::find(list->left, file, &z48PActiveFileList::TLeftFile::stream);
         if (left == list->left.end()) continue;
-        list->hasOtherCard |= isElsewhere && !left->isElsewhere;
+        isOther |= isElsewhere && !left->isElsewhere;
         left->isElsewhere = isElsewhere;
     }
-    return std::exchange(list->hasOtherCard, false);
+    return isOther;
 }
 
 }  // namespace z48Platform

@@ -11,7 +11,6 @@ struct z48PActiveFileList : z48PHeapObject {
     // Files may open and close while it is held by the same thread. It is taken before the lock of any stream.
     z48PMutex lock;
     z48std::deque<z48PBinFile*> files Z48_GUARDED_BY(lock);
-    bool hasOtherCard Z48_GUARDED_BY(lock) = false;  // which nobody has been told
 
     // The files of streams that are suspended.
     struct TLeftFile {

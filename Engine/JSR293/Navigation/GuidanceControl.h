@@ -21,7 +21,6 @@ public:
     using EApiResult = z48Api::EApiResult;
 
     CGuidanceControl(CNavigationService& routes, CSceneMgr& scene);
-    ~CGuidanceControl() override;
     // Before the routes go. Nobody is told.
     void Close();
 
@@ -81,8 +80,6 @@ public:
 
     // It has its waypoints and preferences. The core tells its engine of the traffic.
     void OnRoutePrepared(TRouteInstance& route);
-    // There is a new version of its map.
-    void BeginAnew(TRouteInstance& route);
     // It has been found and drawn.
     void OnRouteCalculated(TRouteInstance& route);
     // Its listener has heard of that.
@@ -115,18 +112,13 @@ private:
         z48Api::INavigationListener* navigationListener;
         z48Api::IProgressListener* listener;
     };
-    struct TAwaitedStart;
-
-    bool IsBusy() const;
-    EApiResult BeginNavigation(const TRequest& request);
-    EApiResult AwaitMaps(const TRequest& request);
-    void TakeUpAwaitedStart();
-    void EndAwaitedStart(std::unique_ptr<TAwaitedStart> start, EApiResult reason);
     EApiResult Begin(const TRequest& request, uint32_t mapId, bool isSimulation);
     EApiResult StartTour(TRouteInstance& route);
     bool RedoSimulation(TRouteInstance& route);
     void LookForWayWithoutServer(const TRouteInstance& route);
     void Detach();
+    void TellError(EApiResult reason);
+    void TellOfLostMap();
     EApiResult SetUserRoadBlocks(int32_t metres, int32_t segment, CRoutingEngine* engine);
     TRouteInstance* FindNavigatedRoute() const;
     // With the frames and the commands held back.
@@ -143,6 +135,6 @@ private:
     z48Api::INavigationListener* m_listener = nullptr;
     z48ApiImpl::CRouteImpl m_route;  // keeps the navigated one
     bool m_isOffRoute = true;
-    z48PTime m_searchedFix;                         // the last one from which a way without the server was looked for
-    std::unique_ptr<TAwaitedStart> m_awaitedStart;  // guidance begins once the engine knows the maps of the server
+    bool m_hasLostMap = false;  // and the listener has still to hear of it
+    z48PTime m_searchedFix;  // the last one from which a way without the server was looked for
 };

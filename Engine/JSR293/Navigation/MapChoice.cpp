@@ -12,21 +12,23 @@ std::optional<uint32_t> CMapChoice::ChooseMapForWaypoints(const CInstalledMapsLi
                                                           const z48Api::ILandmarkList& waypoints,
                                                           const std::optional<vec2i>& vehicle, bool isOnline) {
     const CMapChoice choice(maps);
-    THits common = vehicle ? choice.FindAllMapsAtPosition(*vehicle) : THits(), all;
-    bool isFirst = common.empty();
+    THits hits, places;
     for (const z48Api::ILandmark& waypoint : waypoints) {
         const z48Api::ICoordinates& place = waypoint.GetQualifiedCoordinates().GetCoordinates();
-        if (!place.IsValid()) return std::nullopt;
-        THits hits = choice.FindAllMapsAtPosition(z48ApiImpl::GeoCoordinatesToVec2i(place));
-        for (const auto& [map, count] : hits) all[map] += count;
-        if (std::exchange(isFirst, false)) {
-            common = std::move(hits);
-            continue;
+        const THits here =
+            place.IsValid() ? choice.FindAllMapsAtPosition(z48ApiImpl::GeoCoordinatesToVec2i(place)) : THits();
+        if (here.empty()) return std::nullopt;
+        for (const auto& [map, count] : here) {
+            hits[map] += count;
+            ++places[map];
         }
-        std::erase_if(common, [&](const auto& map) { return !hits.contains(map.first); });
-        for (auto& [map, count] : common) count += hits[map];
     }
-    return choice.Choose(common.empty() && isOnline ? all : common);
+    if (const THits here = vehicle ? choice.FindAllMapsAtPosition(*vehicle) : THits(); !here.empty()) {
+        std::erase_if(hits, [&](const auto& map) { return !here.contains(map.first); });
+    }
+    THits common = hits;
+    std::erase_if(common, [&](const auto& map) { return places[map.first] < waypoints.GetCount(); });
+    return choice.Choose(common.empty() && isOnline ? hits : common);
 }
 
 std::optional<uint32_t> CMapChoice::GetMapIdAtPosition(const CInstalledMapsList& maps, const vec2i& position,

@@ -20,8 +20,8 @@ class CMapChoice {
 public:
     static constexpr int32_t kFarthest = 250000;  // map units
 
-    // None when there is no map that all of them are on, or near; online, the server may have the rest of a map that some
-    // of them are on. The vehicle counts where it is near any map.
+    // None when there is no map that all of them are on, or near. Online it is the one that most of them are on: the
+    // server may know the rest. The vehicle has to be on it, too, unless it is far from all maps.
     static std::optional<uint32_t> ChooseMapForWaypoints(const CInstalledMapsList& maps,
                                                          const z48Api::ILandmarkList& waypoints,
                                                          const std::optional<vec2i>& vehicle = {},

@@ -11,7 +11,6 @@
 #include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
-#include "Engine/MapRes/Data/InstalledRegion.h"
 #include "Engine/MapRes/Route/RouteDrawingData.h"
 #include "Engine/Navigation/WaypointLandmarks.h"
 #include "Engine/QTMap/HeldMap.h"
@@ -76,6 +75,7 @@ EApiResult CNavigationService::PrepareRoute(TRouteInstance& route, uint32_t mapI
     CRoutingEngine& engine = *route.engine;
     route.mapId = mapId;
     if (!TakeMap(route)) return KOutOfMemory;
+    if (!route.holdsMap) GetOpenMaps().ReleaseMap(mapId);  // a map that is refused would stop the frames until then
     // Who travels decides which road a waypoint belongs to.
     if (const EApiResult code = route.preferences.Assign(preferences)) return code;
     engine.SetRoutePreferences(&route.preferences, &m_scene.GetEngine().GetCommonSettings());
@@ -86,11 +86,8 @@ EApiResult CNavigationService::PrepareRoute(TRouteInstance& route, uint32_t mapI
 // The map stays open for as long as the route reads it. False when memory runs out.
 bool CNavigationService::TakeMap(TRouteInstance& route) {
     route.holdsMap = GetOpenMaps().CreateMap(route.mapId);
-    if (!route.holdsMap) {
-        GetOpenMaps().ReleaseMap(route.mapId);  // a map that is refused would stop the frames until then
-        return true;
-    }
-    return route.engine->Init(GetOpenMaps().GetMap(route.mapId), &m_scene.GetStringResources(), nullptr, route.mapId);
+    return !route.holdsMap ||
+           route.engine->Init(GetOpenMaps().GetMap(route.mapId), &m_scene.GetStringResources(), nullptr, route.mapId);
 }
 
 void CNavigationService::CancelRouteCalculation(IProgressListener* listener) {
@@ -150,60 +147,14 @@ void CNavigationService::DropDeletedRoutes() {
     }
 }
 
-// A new version takes the place of the old one within the same call, or none. Until that is known nobody is told of it.
 void CNavigationService::OnMapClosing(uint32_t mapId) {
     const z48PScopeExit closed([this, outer = std::exchange(m_closingMap, mapId)] { m_closingMap = outer; });
+    while (const TRouteInstance* route = m_routes.FindIf([mapId](const auto& some) { return some.mapId == mapId; })) {
+        CancelRouteCommand(route->id, m_guidance.IsNavigated(route->id) ? KMapClosed : KNoRoute);
+    }
     for (TRouteInstance* gone = m_deletedRoutes.get(); gone; gone = gone->nextDeleted.get()) {
         if (gone->mapId == mapId) gone->holdsMap = false;
     }
-    const auto isOnMap = [mapId](const TRouteInstance& some) { return some.mapId == mapId && !some.hasLostMap; };
-    while (TRouteInstance* const route = m_routes.FindIf(isOnMap)) LeaveMap(*route);
-}
-
-void CNavigationService::LeaveMap(TRouteInstance& route) {
-    using enum TRouteInstance::EState;
-    route.hasLostMap = true;
-    route.holdsMap = false;
-    if (route.state != Idle) {
-        if (route.state == Calculating && !route.engine->IsComputing()) CancelServerRequests(route);
-        route.state = Requested;
-    } else if (!m_guidance.IsNavigated(route.id)) {
-        route.listener = nullptr;  // it has heard the end, and may be gone
-    }
-    route.engine->CancelAndWait();
-    route.engine->ClearPath(true, false);
-    if (route.drawing) UpdateDrawing(route, EPathChange::Cleared, nullptr);
-}
-
-void CNavigationService::TakeUpNewMaps() {
-    while (TRouteInstance* const route = m_routes.FindIf([](const auto& some) { return some.hasLostMap; })) {
-        route->hasLostMap = false;
-        const TRouteId id = route->id;
-        if (const EApiResult code = z48ApiImpl::CatchOutOfMemory([&] { return TakeUpNewMap(*route); })) {
-            GiveUpRoute(id, code);
-        } else if (m_guidance.IsNavigated(id)) {
-            m_guidance.BeginAnew(*route);
-        } else {
-            ComputeRoute(id, route->mode);
-        }
-    }
-}
-
-EApiResult CNavigationService::TakeUpNewMap(TRouteInstance& route) {
-    if (!TakeMap(route)) return KOutOfMemory;
-    if (!route.holdsMap || !MayRouteOnMap(route.mapId)) {
-        return m_guidance.IsNavigated(route.id) ? KMapClosed : KNoRoute;
-    }
-    CRoutingEngine& engine = *route.engine;
-    for (int32_t i = 0; i < engine.GetWaypoints().GetCount(); ++i) engine.RematchWaypoint(i);
-    engine.AllowAnotherTry();
-    return KNoError;
-}
-
-// Without a region of its own the device has a frame without roads, which only the server can fill.
-bool CNavigationService::MayRouteOnMap(uint32_t mapId) const {
-    const auto isOfMap = [mapId](const std::shared_ptr<TRegion>& region) { return region->GetMapId() == mapId; };
-    return IsOnline() || std::ranges::any_of(m_scene.GetMaps().GetList()->GetRegions(), isOfMap);
 }
 
 void CNavigationService::UpdateTurnTexts() {

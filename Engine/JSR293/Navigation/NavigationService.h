@@ -68,8 +68,6 @@ public:
     bool DeleteRouteFromStore(TRouteId id);
     // Those that the core of guidance has not let go of yet stay.
     void DropDeletedRoutes();
-    // Routes whose map was closed are calculated anew on its next version. Where there is none they end.
-    void TakeUpNewMaps();
 
     // --- Places and maps
 
@@ -90,16 +88,11 @@ public:
 
     // Of a route that has been prepared. The listener is told nothing when the route is refused at once.
     TAlgErrors RouteCalculation(TRouteId id, TRouteCalcMode mode, z48Api::TCommandPriority priority);
-    // The same, and whoever waits for the route hears of a refusal. False then, and without a word while the route
-    // waits for the next version of its map.
-    bool ComputeRoute(TRouteId id, TRouteCalcMode mode);
     // All that the route calculation begins with lies on the device's tiles, the vehicle only when it is guided.
     bool CanCalculateOnDevice(const TRouteInstance& route, const vec2i& vehicle) const;
     // The engine has come to an end, with a route or without.
     void EndRouteComputing(TRouteId id);
     void HandleRouteError(TRouteId id, TAlgErrors error);
-    // Guidance has given up: it waits when only the server can know a way. False when it ends.
-    bool AwaitServer(TRouteInstance& route) const;
     bool MayHaveRouteLater(const TRouteInstance& route, TAlgErrors error) const;
     // Stops what runs and deletes the route. Who waits for it hears the reason.
     void CancelRouteCommand(TRouteId id, EApiResult reason);
@@ -117,9 +110,6 @@ private:
     TRouteInstance* FindRouteAtRest(TRouteId id) const;
     TRouteInstance* FindRouteOf(const CRoutingEngine& engine) const;
     bool TakeMap(TRouteInstance& route);
-    void LeaveMap(TRouteInstance& route);
-    EApiResult TakeUpNewMap(TRouteInstance& route);
-    bool MayRouteOnMap(uint32_t mapId) const;
     void UpdateDrawing(const TRouteInstance& route, EPathChange change, z48Api::INavigationListener* listener);
 
     // RouteCalculations.cpp
@@ -130,7 +120,6 @@ private:
     bool IsOnline() const;
     static void SetReferenceLatitude(CRoutingEngine& engine);
     EApiResult StartThread(TRouteInstance& route);
-    bool MeetsGap(TRouteInstance& route) const;
     EApiResult AcceptRoute(TRouteInstance& route);
     bool BuildDrawing(TRouteInstance& route);
 

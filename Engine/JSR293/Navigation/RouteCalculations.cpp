@@ -92,7 +92,7 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     // into the calculation.
     if (isOnDevice) CancelServerRequests(*route);
     const bool isAwaited = std::exchange(route->state, ERouteState::Requested) != ERouteState::Idle;
-    route->awaitsServer = false;
+    route->awaitsServer = route->lacksTiles = false;
     if (!isAwaited) Tell(route->listener, [&](IProgressListener& listener) { listener.NotifyStart(isOnDevice); });
 
     TAlgErrors result = TAlgErrors::None;
@@ -105,13 +105,6 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     }
     Z48_LOG(Info, "CNavigationService::RouteCalculation end with error code %d", static_cast<int32_t>(result));
     return result;
-}
-
-bool CNavigationService::ComputeRoute(TRouteId id, TRouteCalcMode mode) {
-    if (const TRouteInstance* const route = m_routes.Find(id); route && route->hasLostMap) return false;
-    const TAlgErrors error = RouteCalculation(id, mode, kNormalPriority);
-    if (error != TAlgErrors::None) HandleRouteError(id, error);
-    return error == TAlgErrors::None;
 }
 
 bool CNavigationService::CanCalculateOnDevice(const TRouteInstance& route, const vec2i& vehicle) const {
@@ -156,7 +149,7 @@ bool CNavigationService::QueueRouteCommand(TRouteId id, TCommandPriority priorit
 bool CNavigationService::StartRouteCalculation_Offline(TRouteId id) {
     TRouteInstance* route = m_routes.Find(id);
     // Cancelled while it waited, or asked for twice and had by now: that is no failure.
-    if (!route || route->state != ERouteState::Requested || route->hasLostMap) return false;
+    if (!route || route->state != ERouteState::Requested) return false;
     const EApiResult result = z48ApiImpl::CatchOutOfMemory([&] { return StartThread(*route); });
     if (result == KNoError) return true;
     Z48_RAISE(excExternal, 0);
@@ -193,7 +186,7 @@ void CNavigationService::SetReferenceLatitude(CRoutingEngine& engine) {
 
 TQOfflineCommandStatus CNavigationService::GetCommandStatus(TRouteId id) {
     TRouteInstance* route = m_routes.Find(id);
-    if (!route || route->state != ERouteState::Calculating) return TQOfflineCommandStatus::Finished;
+    if (!route) return TQOfflineCommandStatus::Finished;
     const CRoutingEngine& engine = *route->engine;
     if (engine.IsComputing()) {
         if (const std::optional<int32_t> percent = m_progress.TakeNews()) {
@@ -227,10 +220,10 @@ void CNavigationService::EndRouteComputing(TRouteId id) {
     if (!route->engine->HasRoute(false)) {
         TAlgErrors error = route->engine->GetComputeResult();
         if (error == TAlgErrors::None) error = TAlgErrors::NoRoute;
-        // On the way the core looks for another one first.
+        // There may be one over the tiles that have not come yet. On the way the core looks for another one itself.
         const bool isOnWay = m_guidance.IsNavigated(id) && route->drawing;
-        if (error == TAlgErrors::NoRoute && !isOnWay && MeetsGap(*route)) error = TAlgErrors::NoConnection;
-        HandleRouteError(id, error);
+        route->lacksTiles = error == TAlgErrors::NoRoute && !isOnWay && route->engine->IsTileMissing() && !IsOnline();
+        HandleRouteError(id, route->lacksTiles ? TAlgErrors::NoConnection : error);
     } else if (const EApiResult code = z48ApiImpl::CatchOutOfMemory([&] { return AcceptRoute(*route); })) {
         GiveUpRoute(id, code);
     } else if ((route = m_routes.Find(id))) {
@@ -243,25 +236,10 @@ void CNavigationService::EndRouteComputing(TRouteId id) {
             static_cast<double>(duration.GetElapsed(z48PChronometer::Microseconds)) / 1000);
 }
 
-// Whether the search has met tiles that are not there: the server may know a way over them.
-bool CNavigationService::MeetsGap(TRouteInstance& route) const {
-    if (!route.engine->IsTileMissing() || IsOnline()) return false;
-    ++route.vainTries;
-    route.lastTry = route.engine->GetCurrentPosition().position;
-    return true;
-}
-
-bool CNavigationService::AwaitServer(TRouteInstance& route) const {
-    if (!MayHaveRouteLater(route, TAlgErrors::NoConnection) || !MeetsGap(route)) return false;
-    route.engine->GiveUp(TAlgErrors::NoConnection);
-    return route.awaitsServer = true;
-}
-
 EApiResult CNavigationService::AcceptRoute(TRouteInstance& route) {
     Z48_LOG_UNLESS(route.engine->ComputeTraffic(), "EndRouteComputing - failed");
     if (!BuildDrawing(route)) return KOutOfMemory;
     if (!m_routes.Find(route.id)) return KNoError;
-    route.vainTries = 0;
     m_guidance.OnRouteCalculated(route);
     IRouteList* routes = std::exchange(route.routeList, nullptr);
     if (!routes || route.mode == TRouteCalcMode::Simulation) return KNoError;

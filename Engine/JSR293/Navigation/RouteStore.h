@@ -12,7 +12,6 @@
 #include "Engine/Api/Forward.h"
 #include "Engine/ApiImpl/Values/RoutePreferencesImpl.h"
 #include "Platform/Core/Z48Std.h"
-#include "Platform/Geometry/Vector2.h"
 #include "SearchSys/src/Routing/RouteChoices.h"
 
 class CRouteDrawingData;
@@ -30,9 +29,8 @@ struct TRouteInstance : z48PHeapObject {
 
     TRouteId id = kNoRouteId;
     uint32_t mapId = UINT32_MAX;
-    bool holdsMap = false;    // it counts among the users of the open map
-    bool hasLostMap = false;  // that was closed under it. The next frame sees whether there is a new version
-    int32_t references = 0;   // of route objects
+    bool holdsMap = false;   // it counts among the users of the open map
+    int32_t references = 0;  // of route objects
 
     // The engine looks at the preferences, and the drawing at both.
     z48ApiImpl::CRoutePreferencesImpl preferences;
@@ -41,11 +39,9 @@ struct TRouteInstance : z48PHeapObject {
 
     EState state = EState::Idle;
     TRouteCalcMode mode = TRouteCalcMode::Route;
-    bool isAnswerComplete = false;    // the map server's
-    bool awaitsServer = false;        // guidance goes on without a route until that is within reach again
-    // The device has met tiles on the way that only the server has. It tries again farther on.
-    int32_t vainTries = 0;
-    vec2i lastTry;
+    bool isAnswerComplete = false;  // the map server's
+    bool awaitsServer = false;      // guidance goes on without a route until that is within reach again
+    bool lacksTiles = false;        // the device has tried, and met tiles that only the server has
     z48Api::IProgressListener* listener = nullptr;
     z48Api::IRouteList* routeList = nullptr;  // the caller's, which is still to get the route
 

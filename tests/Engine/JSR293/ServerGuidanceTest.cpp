@@ -114,29 +114,21 @@ protected:
         TestDrive drive(route);
         while (const std::optional<TestDrive::Moment> moment = drive.Next()) way.push_back(*moment);
     }
-    void AllowConnection() {
+    void GoOnline() {
         const z48ApiImpl::CStringImpl address(z48PWString(z48PATextRef(server.GetAddress())));
         phone.GetEngine().GetExtension<IServicesEndpoint>()->SetServerAddress(&address, true);
         phone.GetEngine().GetCommonSettings()->SetNetworkProvider(&network);
         phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
-    }
-    void GoOnline() {
-        AllowConnection();
         ASSERT_TRUE(RunUntil([&] { return IsOnline(); }));
     }
     void Begin(const TPlace& destination) {
         map.emplace(phone, 400, 300);
         ASSERT_TRUE(RunUntil([&] { return z48GetCurrentMap() != nullptr; }));
-        TakePlace();
-        ASSERT_EQ(Start(destination), KNoError);
-    }
-    void TakePlace() {
         z48GetEngine()->GetGpsSys().SetPositionSource(&driver);
         driver.MoveTo(way.front());
         ASSERT_EQ(phone.GetEngine().Produce(guidance), KNoError);
-    }
-    EApiResult Start(const TPlace& destination) {
-        return guidance->StartNavigation(TestRouting::ToLandmarks({destination}), preferences, &driver, &driver);
+        ASSERT_EQ(guidance->StartNavigation(TestRouting::ToLandmarks({destination}), preferences, &driver, &driver),
+                  KNoError);
     }
     static bool IsOnline() { return z48GetEngine()->IsOnline(); }
 
@@ -259,40 +251,6 @@ TEST_F(FarServerGuidance, WhoIsParkedNeedsNoMapToStart) {
     Begin(kOutOfSight);
     EXPECT_TRUE(RunUntil([&] { return HasHeard("route") || HasHeard("error"); }));
     EXPECT_THAT(driver.events, Not(HasSubstr("error")));
-}
-
-// Nobody knows yet which maps there are.
-TEST_F(ServerGuidanceWithoutMaps, WhoStartsBeforeTheConnectionIsThereOnlyHasToWait) {
-    Plan({TestRouting::kStation, kOutOfSight});
-    phone.Stop();
-    std::filesystem::remove(phone / "Data/Temporary/Tiles/MapsListBackup.txt");
-    ASSERT_EQ(phone.Start(), KNoError);
-    network.isThere = false;
-    AllowConnection();
-    map.emplace(phone, 400, 300);
-    TakePlace();
-    ASSERT_EQ(Start(kOutOfSight), KNoError);
-    EXPECT_TRUE(guidance->IsNavigationActive());
-    EXPECT_EQ(Start(kOutOfSight), KInUse);
-    guidance->StopNavigation();
-    EXPECT_EQ(std::exchange(driver.events, ""), "error -3; ");
-
-    ASSERT_EQ(Start(kOutOfSight), KNoError);
-    for (int32_t i = 0; i < 55; ++i) Stand(1000);
-    EXPECT_TRUE(guidance->IsNavigationActive()) << driver.events;
-    for (int32_t i = 0; i < 10; ++i) Stand(1000);
-    EXPECT_FALSE(guidance->IsNavigationActive());
-    EXPECT_EQ(std::exchange(driver.events, ""), "error -25; ");
-
-    ASSERT_EQ(Start(kOutOfSight), KNoError);
-    phone.GetEngine().GetCommonSettings()->SetAllowConnection(false);
-    EXPECT_EQ(std::exchange(driver.events, ""), "error -25; ");
-    phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
-
-    ASSERT_EQ(Start(kOutOfSight), KNoError);
-    network.isThere = true;
-    EXPECT_TRUE(RunUntil([&] { return HasHeard("route"); }));
-    EXPECT_EQ(driver.events, "server; end 0; route; ");
 }
 
 // The core of guidance hears of a short loss only when it is over.

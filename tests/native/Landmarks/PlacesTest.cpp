@@ -150,35 +150,6 @@ TEST_F(Places, StayOnTheCardThatTheyWereSavedOn) {
     EXPECT_EQ(list(), "8 Work, 9 Inn, pins: 2");
 }
 
-TEST_F(Places, OfAnotherCardComeWhenThereIsMemoryAgain) {
-    const fs::path root = Util::GetStorageRoot();
-    fs::copy(root / ".data", root / "B", fs::copy_options::recursive);
-    const auto save = [&](int32_t id, const char16_t* name) {
-        ASSERT_TRUE(WendmarkTable::AddTempLandmarkDB({TWendmarkChange::Add, id, 0, name, 46.86, 7.2}));
-        ApplyChanges();
-    };
-    bool isB = false;
-    const auto change = [&](int64_t granted) {
-        GetEngine()->OnCardGone();
-        GetEngine()->GetServicesManager().SetSuspended(true);
-        fs::rename(root / ".data", root / (isB ? "B" : "A"));
-        isB = !isB;
-        fs::rename(root / (isB ? "B" : "A"), root / ".data");
-        const bool isRefused = RefuseOne(granted, [&] { GetEngine()->GetServicesManager().SetSuspended(false); });
-        GetEngine()->GetServicesManager().SetSuspended(false);
-        GetEngine()->TakeCardBack();
-        return isRefused;
-    };
-    save(7, u"Home");
-    change(INT64_MAX);
-    save(8, u"Work");
-    int64_t granted = 0;
-    while (change(granted)) {
-        EXPECT_EQ(ListPlaces(), isB ? "8 Work" : "7 Home") << granted;
-        granted += 1 + granted / 8;
-    }
-}
-
 // Somebody has put a larger map on it, say.
 TEST_F(Places, AreListedOnceWhenTheirCardComesBackWithAnotherFile) {
     const auto change = [&](const TWendmarkChange& place) {

@@ -105,24 +105,43 @@ TEST_F(OnlineServices, AMapShowsAsSoonAsItIsThere) {
     EXPECT_TRUE(std::filesystem::is_empty(m_phone / "Data/Maps"));
 }
 
-TEST_F(OnlineServices, ADriveGoesOnOverTheNextVersionOfItsMap) {
+TEST_F(OnlineServices, ADriveMayBeginAnewAsSoonAsItsMapIsReplaced) {
+    class Driver final : public INavigationListener {
+    public:
+        void NavigationInstructionUpdated(const INavigationInstruction&) override {}
+        void WaypointReached(const ILandmark&) override {}
+        void DestinationReached(const ILandmark&) override {}
+        void NavigationError(int32_t code) override {
+            errors.push_back(code);
+            if (code == KMapClosed) Begin();
+        }
+        void RouteUpdated() override {}
+        bool CanPlayNavigationSound() override { return false; }
+        void NavigationSound(const ISound&) override {}
+
+        void Begin() {
+            const auto places = TestRouting::ToLandmarks({TestRouting::kStation, TestRouting::kOberlorn});
+            EXPECT_EQ(drive->StartSimulation(places, z48ApiImpl::CRoutePreferencesImpl(), this, nullptr), KNoError);
+        }
+
+        ISimulationService* drive = nullptr;
+        std::vector<int32_t> errors;
+    } driver;
     Start();
-    ISimulationService* drive = nullptr;
-    ASSERT_EQ(m_phone.GetEngine().Produce(drive), KNoError);
-    const auto places = TestRouting::ToLandmarks({TestRouting::kStation, TestRouting::kOberlorn});
-    ASSERT_EQ(drive->StartSimulation(places, z48ApiImpl::CRoutePreferencesImpl(), nullptr, nullptr), KNoError);
+    ASSERT_EQ(m_phone.GetEngine().Produce(driver.drive), KNoError);
+    driver.Begin();
     z48ApiImpl::CRouteImpl route;
-    const auto isRouted = [&] { return drive->GetSimulatedRoute(route) == KNoError; };
+    const auto isRouted = [&] { return driver.drive->GetSimulatedRoute(route) == KNoError; };
     ASSERT_TRUE(m_phone.TickUntil(isRouted));
 
     for (const int32_t mapVersion : {1, 2}) {
         SellMap(1 + mapVersion, GetSampleRegion(), static_cast<uint32_t>(mapVersion));
         ASSERT_EQ(Buy(StoreServer::kMap), 0) << mapVersion;
         EXPECT_TRUE(m_phone.TickUntil(isRouted)) << mapVersion;
-        EXPECT_TRUE(drive->IsSimulationRunning()) << mapVersion;
     }
+    EXPECT_EQ(driver.errors, std::vector<int32_t>(2, KMapClosed));
     route = {};
-    drive->StopSimulation();
+    driver.drive->StopSimulation();
 }
 
 TEST_F(OnlineServices, AVoiceSpeaksAndColorsAreThere) {

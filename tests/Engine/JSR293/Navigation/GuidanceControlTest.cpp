@@ -1,5 +1,7 @@
 #include "Engine/JSR293/Navigation/GuidanceControl.h"
 
+#include <gmock/gmock.h>
+
 #include "Engine/Api/AlarmService.h"
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/RoutePicture.h"
@@ -10,7 +12,6 @@
 #include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
-#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Edition.h"
 #include "Platform/Time/Clock.h"
@@ -135,7 +136,7 @@ TEST_F(GuidanceControlTest, ADriveIsGuidedFromTheCurrentPositionToItsEnd) {
     EXPECT_EQ(Start({}), z48Api::KBadArgument);
     EXPECT_EQ(Start({{0, 9000000}}), z48Api::KNoRoute);
     map.phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
-    EXPECT_EQ(StartSimulation({{-3000000, 0}, {-3000000, 0}}), z48Api::KOffline) << "the map server may have it";
+    EXPECT_EQ(Start({{-3000000, 0}}), z48Api::KOffline) << "the map server may have it";
     map.phone.GetEngine().GetCommonSettings()->SetAllowConnection(false);
     EXPECT_EQ(guidance->BlockRoadAhead(100), z48Api::KNotRunning);
 
@@ -210,38 +211,26 @@ TEST_F(GuidanceControlTest, OnTheWayTheCoreDecidesWhetherToGoOnWithoutARoute) {
     EXPECT_FALSE(guidance->IsNavigationActive());
 }
 
-// The store has a new version of the map that is driven on, or the user deletes it.
-TEST_F(GuidanceControlTest, ADriveLastsAsLongAsThereIsAVersionOfItsMap) {
+// The store has a new version of it, or the user deletes it.
+TEST_F(GuidanceControlTest, WhoHearsThatHisMapWasClosedMayBeginAnewAtOnce) {
     CSceneMaps& maps = z48GetSceneMgr()->GetMaps();
-    z48ApiImpl::CRouteImpl route;
-    const auto isRouted = [&] { return guidance->GetCurrentRoute(route) == z48Api::KNoError; };
+    const std::string closed = "error " + std::to_string(z48Api::KMapClosed);
     ASSERT_EQ(Start(), z48Api::KNoError);
     ASSERT_TRUE(WaitFor("on route"));
+    listener.trigger = closed;
+    listener.action = [&] { EXPECT_EQ(Start(), z48Api::KNoError); };
     maps.GetOpenMaps().CloseMap(z48GetSceneMgr()->GetNavigationSys()->GetMapId());
-    EXPECT_TRUE(guidance->IsNavigationActive());
-    EXPECT_FALSE(isRouted());
-    EXPECT_TRUE(map.phone.TickUntil(isRouted));
-    EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;
-
-    listener.trigger = "error " + std::to_string(z48Api::KMapClosed);
-    listener.action = [&] { EXPECT_NE(Start(), z48Api::KInUse); };
-    ASSERT_TRUE(maps.GetList()->DeleteRegion(0));
-    ASSERT_TRUE(WaitFor(listener.trigger));
-    EXPECT_FALSE(listener.action);
-}
-
-TEST_F(GuidanceControlTest, ADriveGoesOnWhenItsMapClosesWhileTheCoreWorks) {
-    z48ApiImpl::CRouteImpl route;
-    ASSERT_EQ(Start(), z48Api::KNoError);
+    EXPECT_FALSE(guidance->IsNavigationActive());
+    ASSERT_TRUE(WaitFor(closed));
+    listener.events.clear();
     ASSERT_TRUE(WaitFor("on route"));
-    core->onFix = [&](INavigationEng& told) {
-        CSceneMgr& scene = *z48GetSceneMgr();
-        scene.GetMaps().GetOpenMaps().CloseMap(scene.GetNavigationSys()->GetMapId());
-        EXPECT_FALSE(told.ComputeRoute(TRouteCalcMode::Navigation, true));
-    };
-    map.Tick();
-    EXPECT_TRUE(map.phone.TickUntil([&] { return guidance->GetCurrentRoute(route) == z48Api::KNoError; }));
-    EXPECT_EQ(listener.events.find("error"), std::string::npos) << listener.events;
+
+    ASSERT_TRUE(maps.GetList()->DeleteRegion(0));
+    guidance->StopNavigation();
+    EXPECT_THAT(listener.events, testing::EndsWith(closed + "; ")) << "he need not wait for it";
+    listener.events.clear();
+    map.Tick(2);
+    EXPECT_EQ(listener.events, "");
 }
 
 TEST_F(GuidanceControlTest, TheMapGlidesOnWhenTheVehicleHasStopped) {

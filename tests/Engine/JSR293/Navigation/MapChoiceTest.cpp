@@ -42,28 +42,34 @@ TEST_F(MapChoice, APlaceNearABorderBelongsToTheMapThatHoldsIt) {
             << each.what;
     }
 
-    // A route lies on one map.
-    const auto choose = [&](const std::vector<int32_t>& eastward, const std::optional<vec2i>& vehicle = {}) {
+    // A route lies on one map, of which the device may have a part.
+    const auto choose = [&](const std::vector<int32_t>& eastward, const std::optional<vec2i>& vehicle = {},
+                            bool isOnline = false) {
         z48ApiImpl::CLandmarkList waypoints;
         for (const int32_t way : eastward) {
             const vec2i place = border + vec2i(way, 0);
             EXPECT_EQ(waypoints.Add(MakePlace(u"", place.y / 1e5, place.x / 1e5)), z48Api::KNoError);
         }
-        return CMapChoice::ChooseMapForWaypoints(maps.GetList(), waypoints, vehicle);
+        return CMapChoice::ChooseMapForWaypoints(maps.GetList(), waypoints, vehicle, isOnline);
     };
     const struct {
         const char* what;
         std::vector<int32_t> eastward;
-        std::optional<uint32_t> map;
+        std::optional<uint32_t> map, online;
     } trips[] = {
-        {"within the east", {100, kPen + 100}, east.mapId},
-        {"to the eastern coast", {100, east.area.GetWidth() + 3000}, east.mapId},
-        {"across the border", {-100, 100}, std::nullopt},
-        {"there and back", {-100, 100, -200}, std::nullopt},
-        {"to the ocean", {100, east.area.GetWidth() + 3 * kFar}, std::nullopt},
+        {"within the east", {100, kPen + 100}, east.mapId, east.mapId},
+        {"to the eastern coast", {100, east.area.GetWidth() + 3000}, east.mapId, east.mapId},
+        {"across the border", {-100, 100}, std::nullopt, west.mapId},
+        {"there and back", {100, -100, 200}, std::nullopt, east.mapId},
+        {"to the ocean", {100, east.area.GetWidth() + 3 * kFar}, std::nullopt, std::nullopt},
     };
-    for (const auto& each : trips) EXPECT_EQ(choose(each.eastward), each.map) << each.what;
-    EXPECT_EQ(choose({100}, border + vec2i(-100, 0)), std::nullopt) << "nor does one from the vehicle";
+    for (const auto& each : trips) {
+        EXPECT_EQ(choose(each.eastward), each.map) << each.what;
+        EXPECT_EQ(choose(each.eastward, {}, true), each.online) << each.what;
+    }
+    for (const bool isOnline : {false, true}) {
+        EXPECT_EQ(choose({100}, border + vec2i(-100, 0), isOnline), std::nullopt) << "nor does one from the vehicle";
+    }
     EXPECT_EQ(choose({100}, border + vec2i(east.area.GetWidth() + 3 * kFar, 0)), east.mapId) << "which is at sea";
 
     constexpr uint32_t kBoth = 99;

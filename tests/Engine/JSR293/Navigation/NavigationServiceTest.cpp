@@ -180,33 +180,12 @@ TEST_F(NavigationService, AListenerMayDoAnything) {
     m_routing->onEnd = [&] { EXPECT_EQ(m_routing->Request({TestRouting::kSeewil, TestRouting::kStation}), KNoError); };
     EXPECT_EQ(m_routing->Calculate(kAcrossTown), KNoError);
     EXPECT_EQ(m_routing->ends.size(), 3u);
-    ExpectThatTheNextRouteWorks();
-}
 
-// The store has a new version of a map that is in use, or the user deletes it.
-TEST_F(NavigationService, ARouteLastsAsLongAsThereIsAVersionOfItsMap) {
-    ASSERT_EQ(m_routing->Calculate(kAcrossTown), KNoError);
-    const uint32_t length = m_routing->GetRoute().GetLength();
-    TestRouting second(m_phone);
-    ASSERT_EQ(second.Request({TestRouting::kSeewil, TestRouting::kStation}), KNoError);
+    m_routing->onEnd = [&] { EXPECT_EQ(m_routing->Request(kAcrossTown), KMapClosed); };
+    ASSERT_EQ(m_routing->Request(kAcrossTown), KNoError);
     GetOpenMaps().CloseMap(GetTownMapId());
-    // Java may ask for the route at once.
-    auto& service = static_cast<CNavigationService&>(*m_routing->service);
-    const TRouteId id = m_routing->GetRoute().GetRouteId();
-    float bearing = 0;
-    service.PrepareSimulationStart(id, 0, bearing);
-    EXPECT_FALSE(service.RouteTilesAvailable(id));
-    z48ApiImpl::CListImpl<IRouteSegment, z48ApiImpl::CRouteSegmentImpl> legs;
-    m_routing->GetRoute().GetSegments(legs);
-    EXPECT_EQ(m_routing->GetRoute().GetLength(), 0u);
-
-    EXPECT_EQ(second.Wait(), KNoError);
-    EXPECT_TRUE(m_phone.TickUntil([&] { return m_routing->GetRoute().GetLength() == length; }));
-    EXPECT_THAT(m_routing->ends, ElementsAre(KNoError)) << "who has heard the end may be gone";
-
-    ASSERT_TRUE(z48GetSceneMgr()->GetMaps().GetList()->DeleteRegion(0));
-    m_phone.Tick();
     EXPECT_FALSE(HasRoutes());
+    ExpectThatTheNextRouteWorks();
 }
 
 TEST_F(NavigationService, WithoutMemoryARequestEndsInItsCode) {
@@ -321,16 +300,14 @@ protected:
     }
 };
 
-TEST_F(NavigationServiceConcurrent, ACancelEndsItAtAnyMomentAndANewMapBeginsItAnew) {
+TEST_F(NavigationServiceConcurrent, ACancelOrAClosedMapEndsItAtAnyMoment) {
     for (int32_t round = 0; round < 22; ++round) {
         const bool closesMap = round % 2;
         m_routing->ends.clear();
         ASSERT_EQ(m_routing->Request(GetFreshWay(round)), KNoError);
         LetItRun(round / 2);
         closesMap ? GetOpenMaps().CloseMap(GetTownMapId()) : m_routing->service->CancelRouteCalculation(&*m_routing);
-        m_routing->Wait();
-        EXPECT_THAT(m_routing->ends, ElementsAre(closesMap ? KNoError : KCancelled)) << round;
-        m_routing->routes.Clear();
+        EXPECT_THAT(m_routing->ends, ElementsAre(closesMap ? KNoRoute : KCancelled)) << round;
         EXPECT_FALSE(HasRoutes());
         ExpectThatTheNextRouteWorks();
     }
