@@ -46,13 +46,6 @@ public:
     virtual bool GetSwitchI() const = 0;
     virtual void SetSwitchI(bool on) = 0;
 
-    // The same under names that tell it, for what searches are usually asked.
-    void LimitCount(int32_t count) { SetNumberA(count); }
-    void LimitDistance(int32_t metres) { SetNumberC(metres); }
-    void FindAddresses(bool wanted) { SetSwitchB(wanted); }
-    void FindPois(bool wanted) { SetSwitchG(wanted); }
-    void StayOnDevice(bool wanted) { SetSwitchI(wanted); }
-
     // The categories to search, changed in place.
     virtual ICategoryFilter& GetStoreSelection() = 0;
     virtual const ICategoryFilter& GetStoreSelection() const = 0;

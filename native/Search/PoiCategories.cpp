@@ -59,8 +59,8 @@ int32_t PoiCategories::GetStoreId() const {
 // --- What is searched
 
 void PoiCategories::EnablePOICategorySearch(ISearchPreferences& preferences, TGroups groups) const {
-    preferences.FindAddresses(false);
-    preferences.FindPois(true);
+    preferences.SetSwitchB(false);
+    preferences.SetSwitchG(true);
     ICategoryFilter& selection = EmptySelection(preferences);
     for (int32_t type = 0; type < kTypeCount; ++type) {
         const int32_t group = GetGroup(type);
@@ -78,7 +78,7 @@ void PoiCategories::SelectAllTypes(ISearchPreferences& preferences) const {
 }
 
 void PoiCategories::EnablePOI2Search(ISearchPreferences& preferences) const {
-    preferences.FindPois(true);
+    preferences.SetSwitchG(true);
     SelectAllTypes(preferences);
 }
 

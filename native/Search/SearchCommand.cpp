@@ -25,7 +25,7 @@ SearchCommand::SearchCommand(SearchSession& session, TSearchRequest request)
       m_request(std::move(request)),
       m_report(session.GetEngine().GetCallbacks(), session.GetPool(), session.GetCategories(), m_request.position),
       m_preferences(ProduceValue<ISearchPreferences>()) {
-    m_preferences->StayOnDevice(true);
+    m_preferences->SetSwitchI(true);
 }
 
 // --- Passes

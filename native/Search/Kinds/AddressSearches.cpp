@@ -20,8 +20,8 @@ bool AddressSearch::PrepareAddressStep(int32_t adminID) {
     const bool hadList = m_session.GetPOILocResultList();
     if (!PrepareStep(adminID)) return false;
     if (hadList) m_places = ProduceValue<ILandmarkList>();
-    m_preferences->FindAddresses(true);
-    m_preferences->LimitCount(m_request.maxCount);
+    m_preferences->SetSwitchB(true);
+    m_preferences->SetNumberA(m_request.maxCount);
     return true;
 }
 
@@ -58,8 +58,8 @@ int32_t StreetAreaSearch::Run() {
     LogStreetSearch();
     if (!PrepareStep(m_request.adminID)) return Fail();
     BRIDGE_LOG("SearchManager::%d adminID", m_request.adminID);
-    m_preferences->FindAddresses(true);
-    m_preferences->LimitCount(m_request.maxCount);
+    m_preferences->SetSwitchB(true);
+    m_preferences->SetNumberA(m_request.maxCount);
     BRIDGE_LOG("SearchManager::Start street search");
     const int32_t answer = StartStep(GetListener(), m_request.keyword, kStreetScenario | IStepSearch::ESubAreas);
     BRIDGE_LOG("SearchManager::Final street search");
@@ -120,8 +120,8 @@ int32_t ReverseGeoCodeSearch::Run() {
     BRIDGE_LOG("!!!reverseGeoCodeV2");
     m_session.setPOILocResultList(nullptr);
     if (!PrepareAddressStep(TSearchRequest::kNoArea)) return Fail();
-    m_preferences->LimitDistance(kRadiusMetres);
-    m_preferences->StayOnDevice(m_isOnBoardOnly);
+    m_preferences->SetNumberC(kRadiusMetres);
+    m_preferences->SetSwitchI(m_isOnBoardOnly);
     return StartAddressStep(TString(), IStepSearch::EStreets | IStepSearch::EAddressAtPosition);
 }
 
@@ -147,7 +147,7 @@ int32_t TwoStepReverseSearch::MatchStreet() {
     const CApiPtr<IAdminAreaList> areas = std::move(m_areas);
     if (!m_request.position.IsValid() || !PrepareAddressStep(TSearchRequest::kNoArea)) return Fail();
     if (m_within->Add(*areas->Get(0)) != KNoError) return Fail();
-    m_preferences->FindAddresses(false);
+    m_preferences->SetSwitchB(false);
     return StartAddressStep(TString(), kStreetScenario);
 }
 

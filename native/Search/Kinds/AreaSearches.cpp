@@ -49,9 +49,9 @@ int32_t AdminEnumSearch::Run() {
     BRIDGE_LOG("_AdminEnum(currentLat currentLon) = (%d, %d)", z48Saturate<int>(m_request.position.latitude),
                z48Saturate<int>(m_request.position.longitude));
     BRIDGE_LOG("%d adminID", m_request.adminID);
-    m_preferences->FindPois(true);
-    m_preferences->StayOnDevice(m_isOnBoardOnly);
-    m_preferences->LimitCount(kMostFound);
+    m_preferences->SetSwitchG(true);
+    m_preferences->SetSwitchI(m_isOnBoardOnly);
+    m_preferences->SetNumberA(kMostFound);
 
     BRIDGE_LOG("!!!Start Admin Enum");
     if (StartStep(GetListener(), TString(), IStepSearch::ESubAreas) == kFailed) return kFailed;
@@ -82,8 +82,8 @@ bool AdminSearch::PrepareSearchAdmin() {
     BRIDGE_LOG("ELSE == matchType, do _SearchAdmin");
     if (!PrepareStep(m_request.adminID)) return false;
     BRIDGE_LOG("SearchManager::_SearchAdmin %d adminID", m_request.adminID);
-    m_preferences->FindAddresses(true);
-    m_preferences->LimitCount(std::min<int64_t>(m_request.maxCount * kFoundPerWanted, kMostFound));
+    m_preferences->SetSwitchB(true);
+    m_preferences->SetNumberA(std::min<int64_t>(m_request.maxCount * kFoundPerWanted, kMostFound));
     return true;
 }
 
@@ -147,7 +147,7 @@ int32_t CityMergeSearch::searchAdminConti() {
     m_cityQueue.pop_back();
     BRIDGE_LOG("Expand admin ID %d", m_expandedCity);
     if (!m_request.position.IsValid() || !PrepareStep(m_expandedCity)) return Fail();
-    m_preferences->FindAddresses(false);
+    m_preferences->SetSwitchB(false);
     if (StartStep(GetListener(), TString(), IStepSearch::ESubAreas) == kFailed) return kFailed;
     BRIDGE_LOG("_searchAdminConti");
     return kAccepted;

@@ -97,14 +97,14 @@ int32_t OneLineSearch::SearchIn(const IAdminArea& area) {
     const bool canSearch = checkMapConnectionStatus(ChooseProbe(area));
     BRIDGE_LOG("SearchManager::FreeTextSearch mapConnectionErr = %d", !canSearch);
     if (!canSearch) return kAccepted;
-    m_preferences->StayOnDevice(m_isOnBoardOnly);
+    m_preferences->SetSwitchI(m_isOnBoardOnly);
     Velmor::CLogTick("SearchManager::FreeTextSearch").LogD("countryCode == %s", area.GetCountryCode().GetTextA());
     m_preferences->SetName(area.GetCountryCode().GetText());
     m_session.setPOILocResultList(nullptr);
 
     m_report.CallBackStart(SearchReport::kUnknownCount);
     ChooseSources();
-    m_preferences->LimitCount(m_request.maxCount - CallbackWendmark());
+    m_preferences->SetNumberA(m_request.maxCount - CallbackWendmark());
     if (checkCancel()) return kAccepted;
 
     BRIDGE_LOG("ChineseQueryProgressListenerDecorator setup new search params");
@@ -133,7 +133,7 @@ void OneLineSearch::ChooseSources() {
     }
     if (m_request.HasSource(TCategoryCode::Address)) {
         BRIDGE_LOG("SearchManager::FreeTextSearch : isSearchAddress ");
-        m_preferences->FindAddresses(true);
+        m_preferences->SetSwitchB(true);
     }
 }
 

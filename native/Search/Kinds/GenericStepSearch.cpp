@@ -7,7 +7,7 @@ using namespace z48Api;
 int32_t GenericStepSearch::Run() {
     constexpr int32_t kResults = 15;
     constexpr size_t kLongestPath = 5;
-    m_preferences->LimitCount(kResults);
+    m_preferences->SetNumberA(kResults);
     m_within = std::move(m_path.areas);
     if (m_index >= 0) {
         auto area = ProduceValue<IAdminArea>();

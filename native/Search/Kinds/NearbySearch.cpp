@@ -38,8 +38,8 @@ int32_t NearbyPlacesSearch::Run() {
 
 int32_t NearbyPlacesSearch::NearbySearchConti() {
     m_session.GetCategories().EnablePOICategorySearch(*m_preferences, PoiCategories::setCategory(m_request.categories));
-    m_preferences->LimitCount(m_request.maxCount);
-    m_preferences->StayOnDevice(m_isOnBoardOnly);
+    m_preferences->SetNumberA(m_request.maxCount);
+    m_preferences->SetSwitchI(m_isOnBoardOnly);
 
     CurrentAdminAreas& current = m_session.GetCurrentAreas();
     BRIDGE_LOG("!!!Nearby %d", current.GetCount());

@@ -30,7 +30,7 @@ int32_t PoiSearch::Run() {
 bool PoiSearch::PreparePoiStep(int32_t adminID, PoiCategories::TGroups groups, int32_t maxResults) {
     m_session.GetCategories().EnablePOICategorySearch(*m_preferences, groups);
     m_session.GetPool().dumpAdminByIndex(adminID);
-    m_preferences->LimitCount(maxResults);
+    m_preferences->SetNumberA(maxResults);
     m_searchedArea = adminID;
     return m_request.position.IsValid() && adminID != TSearchRequest::kNoArea && PrepareStep(adminID);
 }

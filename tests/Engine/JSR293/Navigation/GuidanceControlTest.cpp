@@ -12,6 +12,7 @@
 #include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
+#include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Edition.h"
 #include "Platform/Time/Clock.h"
@@ -421,7 +422,7 @@ TEST_F(SimulatedDriveTest, APlaceBehindTheVehicleIsNotOnItsWay) {
     TestSearching search(map.phone);
     search.preferences.GetStoreSelection().RemoveStore(TestSearching::kPois);
     search.preferences.GetStoreSelection().Add(TestSearching::kPois, kPetrolStations);
-    search.preferences.LimitDistance(kCorridor);
+    search.preferences.SetNumberC(kCorridor);
     const auto find = [&](const z48Api::IRoute& route) {
         search.results.Clear();
         EXPECT_EQ(search.Wait(

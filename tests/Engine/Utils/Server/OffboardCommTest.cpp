@@ -313,8 +313,8 @@ TEST_F(OffboardComm, GivesUpAServerThatHasFallenSilent) {
     MapServer server(GetSampleRegion());
     server.SetFaults({.stallAfter = 0});
     TSearchInput search;
-    search.nServerMapIndex = 7;
-    for (const int64_t patience : {30, 60}) {
+    search.serverMapId = 7;
+    for (const int64_t patience : {30, 120}) {
         TestClient client;
         client.Connect(server.GetAddress());
         client.host.clock.AdvanceMs(100'000);  // nobody waits for anything
@@ -327,7 +327,7 @@ TEST_F(OffboardComm, GivesUpAServerThatHasFallenSilent) {
         EXPECT_TRUE(client.comm.Update());
         client.host.clock.AdvanceMs(1);
         EXPECT_FALSE(client.comm.Update());
-        EXPECT_EQ(requester.heard, patience == 60 ? "[3]" : "");
+        EXPECT_EQ(requester.heard, patience == 120 ? "[3]" : "");
         EXPECT_TRUE(client.RunUntil([&] { return client.comm.IsConnected(); }));
     }
 }

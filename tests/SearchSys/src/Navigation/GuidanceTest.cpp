@@ -243,6 +243,12 @@ protected:
     GuidedDrive drive{*sketch.files, {SketchedRoute::GetPlace({0, 1500})}};
 
 private:
+    void Send(const TTmcContent& content) {
+        m_provider.data.Create(0, true);
+        ASSERT_TRUE(WriteTmcContent(m_provider.data, content, {}));
+        drive.core->GetTraffic()->DoTMCDownload(SketchedRoute::GetPlace({0, 0}), false);
+    }
+
     struct TProvider final : ITrafficDLL {
         void Init(IExtrasListener* newListener) override { listener = newListener; }
         void SetRadius(int32_t) override {}
