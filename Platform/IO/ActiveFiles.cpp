@@ -147,13 +147,12 @@ bool NoticeOtherCard() {
     for (z48PBinFile* file : list->files) {
         if (!file->IsSuspended()) continue;
         const z48PWString path = file->GetPath();
-        const z48PFileStamp found = z48PFileStamp::Of(path);
-        const bool isElsewhere = found.HasFile() ? !IsLeftFile(*file, found) : z48PFileUtils::IsMissing(path);
         // At once, since others may write to the file: when the card goes again, each stream has to know how it was.
-        if (found.HasFile() && !isElsewhere) file->Resume();
+        if (z48PFileUtils::GetFileSize(path) >= 0 && file->Resume()) continue;
         z48PMutexLock leftLock(list->leftLock);
         const auto left = std::ranges::find(list->left, file, &z48PActiveFileList::TLeftFile::stream);
         if (left == list->left.end()) continue;
+        const bool isElsewhere = left->stamp.IsElsewhere(path);
         isOther |= isElsewhere && !left->isElsewhere;
         left->isElsewhere = isElsewhere;
     }

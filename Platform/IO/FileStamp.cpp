@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 
+#include "Platform/IO/FileUtils.h"
 #include "Platform/IO/SystemPath.h"
 
 namespace {
@@ -35,4 +36,9 @@ bool z48PFileStamp::IsSameFile(const z48PFileStamp& found) const {
     if (found.time % kSecond != 0) return time == found.time;
     const int64_t steps = (std::abs(time - found.time) + kRounding) / kZoneStep;
     return steps <= kMostSteps && std::abs(time - found.time) <= steps * kZoneStep + kRounding;
+}
+
+bool z48PFileStamp::IsElsewhere(z48PWTextRef path) const {
+    const z48PFileStamp found = Of(path);
+    return found.HasFile() ? !IsSameFile(found) : HasFile() && z48PFileUtils::IsMissing(path);
 }

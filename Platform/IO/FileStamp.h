@@ -18,5 +18,7 @@ struct z48PFileStamp {
     bool HasFile() const { return size >= 0; }
     // Whether what is found later is the file of this stamp.
     bool IsSameFile(const z48PFileStamp& found) const;
+    // Whether another card is there, which has another file under that path, or none. Never while there is no card.
+    bool IsElsewhere(z48PWTextRef path) const;
     bool operator==(const z48PFileStamp&) const = default;
 };

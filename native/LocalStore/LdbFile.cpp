@@ -18,9 +18,7 @@ bool LdbFile::DelFile() const {
 }
 
 bool LdbFile::IsElsewhere() const {
-    if (!m_known) return false;
-    const z48PFileStamp found = z48PFileStamp::Of(GetWidePath());
-    return found.HasFile() ? !m_known->IsSameFile(found) : m_known->HasFile() && IsMissing();
+    return m_known && m_known->IsElsewhere(GetWidePath());
 }
 
 LdbFile::EOutcome LdbFile::Read(TLdbBytes& bytes) const {
