@@ -11,8 +11,9 @@ public:
     // long as it is not.
     template <class F>
     bool Settle(F read) {
-        constexpr int64_t kPause = 1'000'000;  // microseconds
-        if (!m_isSettled && m_retry.IsDue()) m_isSettled = m_retry.Try(read, kPause) || !m_retry.IsPending();
+        if (!m_isSettled && m_retry.IsDue()) {
+            m_isSettled = m_retry.Try(read, z48PRetry::kSecond) || !m_retry.IsPending();
+        }
         return m_isSettled;
     }
 

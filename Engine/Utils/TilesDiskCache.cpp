@@ -1,13 +1,13 @@
 #include "Engine/Utils/TilesDiskCache.h"
 
 #include <algorithm>
+#include <span>
 
 #include "Engine/QTMap/Data/TileHeader.h"
 #include "Engine/Utils/CachedFileStream.h"
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
 #include "Platform/Core/Log.h"
-#include "Platform/Core/Retry.h"
 #include "Platform/Core/ScopeExit.h"
 #include "Platform/IO/ByteCursor.h"
 #include "Platform/IO/FileUtils.h"
@@ -29,7 +29,7 @@ struct TZoneFile {
     TZoneInfo* zone = nullptr;
     uint64_t lastUse = 0;
     z48std::vector<TTile> tiles;
-    CRetry retry;  // of region files that could not tell their tiles
+    z48PRetry retry;  // of region files that could not tell their tiles
 };
 
 namespace {
@@ -55,7 +55,7 @@ EFound FindTile(const TFilePart& part, TTileId tile, CCachedFileStream* chunks) 
 }
 
 // No file is known to have the tile, which may lie in one that has told nothing yet.
-TFilePart MissTile(const CRetry& untold) {
+TFilePart MissTile(const z48PRetry& untold) {
     if (untold.IsPending()) z48PRetry::NoteRefusal();
     return {};
 }
@@ -85,9 +85,8 @@ bool TTilesDiskCache::Open(uint32_t mapId, uint32_t version, TRegions regions) {
     m_version = version;
     m_regions = std::move(regions);
     m_renewals.clear();
-    m_retry.Set(true);  // also when memory runs out
     bool isOpen = false;
-    m_retry.Try([&] { return (isOpen = TakeUpFiles()) && m_unreadRegions.empty(); });
+    m_retry.Try([&] { return (isOpen = TakeUpFiles()) && m_unreadRegions.empty(); }, z48PRetry::kSecond);
     return isOpen;
 }
 
@@ -105,13 +104,14 @@ bool TTilesDiskCache::TakeUpFiles() {
 }
 
 void TTilesDiskCache::RetryRegions() {
-    if (!m_retry.IsDue() || m_newTile.begin >= 0) return;
+    if (!m_retry.IsPending() || !m_retry.IsDue() || m_newTile.begin >= 0) return;
     z48std::vector<CRegionFile::TZone> zones;
     const auto isReadable = [&](uint32_t region) { return m_regions[region]->ReadZones(zones); };
-    m_retry.Try([&] {
+    const auto takeUp = [&] {
         const bool isBetter = m_unreadRegions.empty() || std::ranges::any_of(m_unreadRegions, isReadable);
         return isBetter && TakeUpFiles() && m_unreadRegions.empty();
-    });
+    };
+    m_retry.Try(takeUp, z48PRetry::kSecond);
 }
 
 z48std::vector<TTilesDiskCache::TRegionZone> TTilesDiskCache::LoadRegionZones() {
@@ -195,7 +195,8 @@ TZoneFile* TTilesDiskCache::OpenZone(const TPlace& place, TZoneInfo& zone, bool 
     const z48PScopeExit closeUnlessLoaded([&] {
         if (!isLoaded) CloseZone(zone);
     });
-    if (zone.open && zone.open->retry.IsDue() && !IsBeingWritten(place.zone)) CloseZone(zone);
+    const bool isIncomplete = zone.open && zone.open->retry.IsPending();
+    if (isIncomplete && zone.open->retry.IsDue() && !IsBeingWritten(place.zone)) CloseZone(zone);
     if (!zone.open) {
         LendFile(place.zone, zone);
         isLoaded = LoadZone(place, zone, *zone.open, create);
@@ -247,22 +248,26 @@ bool TTilesDiskCache::LoadZone(const TPlace& place, TZoneInfo& zone, TZoneFile& 
 
 bool TTilesDiskCache::TakeRegionTiles(const TPlace& place, const TZoneInfo& zone, TZoneFile& file) {
     const uint32_t count = m_layout.GetTileCount(place.zone);
+    const std::span tiles(file.tiles.data(), count);
     z48std::vector<uint32_t> offsets;
-    file.retry.Set(false);
-    for (const TZoneInfo::TRegionSlot& slot : zone.regions) {
-        if (!m_regions[slot.region]->ReadZone(slot.table, offsets, count, m_tableChunks)) {
-            Fail(place, kRegionTable);  // the others may have the tile
-            file.retry.Set(true);
-            continue;
+    bool isComplete = false;
+    const auto read = [&] {
+        bool isRead = true;
+        for (const TZoneInfo::TRegionSlot& slot : zone.regions) {
+            if (!m_regions[slot.region]->ReadZone(slot.table, offsets, count, m_tableChunks)) {
+                isRead = Fail(place, kRegionTable);  // the others may have the tile
+                continue;
+            }
+            for (uint32_t i = 0; i < count; ++i) {
+                if (offsets[i] != 0) tiles[i] = {offsets[i], slot.region, 0};
+            }
+            isComplete = std::ranges::all_of(tiles, [](const TZoneFile::TTile& tile) { return tile.offset != 0; });
+            if (isComplete) return true;
         }
-        for (uint32_t i = 0; i < count; ++i) {
-            if (offsets[i] != 0) file.tiles[i] = {offsets[i], slot.region, 0};
-        }
-        if (std::all_of(file.tiles.begin(), file.tiles.begin() + count,
-                        [](const TZoneFile::TTile& tile) { return tile.offset != 0; }))
-            return true;
-    }
-    return false;
+        return isRead;
+    };
+    file.retry.Try(read, z48PRetry::kSecond);
+    return isComplete;
 }
 
 bool TTilesDiskCache::OpenZoneFile(const TPlace& place, TZoneInfo& zone, TZoneFile& file, bool create) {

@@ -16,7 +16,7 @@
 
 #include "Engine/Utils/ChunkCache.h"
 #include "Engine/Utils/RegionFile.h"
-#include "Engine/Utils/Retry.h"
+#include "Platform/Core/Retry.h"
 
 class TTilesDiskCache final : public z48PHeapObject,
                               public ITileStore,
@@ -130,7 +130,7 @@ private:
     uint32_t m_version = 0;
     TRegions m_regions;
     z48std::vector<uint32_t> m_unreadRegions;
-    CRetry m_retry;                   // of those, or of all
+    z48PRetry m_retry;                // of those, or of all
     z48std::list<TZoneFile> m_files;  // few are open at once
     uint64_t m_uses = 0;
     TNewTile m_newTile;

@@ -14,12 +14,14 @@
 
 class z48PRetry {
 public:
+    static constexpr int64_t kSecond = 1'000'000;
+
     // To be called on the thread that wanted a file or memory when it is refused, and not for a file that is missing.
     static void NoteRefusal();
     // Of this thread so far.
     static uint32_t CountRefusals();
 
-    // The last attempt has failed for a cause that may pass.
+    // The last attempt has failed for a cause that may pass, or has not come to its end.
     bool IsPending() const { return m_next != kNone; }
     // After one that has kept a frame waiting, a while goes by.
     bool IsDue() const { return !IsPending() || z48PClock::Steady() >= m_next; }
@@ -29,7 +31,7 @@ public:
     template <class F>
     bool Try(F attempt, int64_t leastPause = 0) {
         const uint32_t refusals = CountRefusals();
-        const int64_t start = z48PClock::Steady();
+        const int64_t start = m_next = z48PClock::Steady();
         const bool hasIt = attempt();
         m_next = hasIt || CountRefusals() == refusals ? kNone : GetNext(start, leastPause);
         return hasIt;

@@ -78,11 +78,12 @@ bool CMapRegions::SelectCountry(int32_t country) {
 // Composed links
 
 bool CMapRegions::LoadKeyedRecords() {
-    return m_keyedRecordsRetry.Try([&] { return m_list.LoadKeyedRecords(m_keyedRecords, m_mapId); });
+    const auto load = [&] { return m_list.LoadKeyedRecords(m_keyedRecords, m_mapId); };
+    return m_keyedRecordsRetry.Try(load, z48PRetry::kSecond);
 }
 
 bool CMapRegions::GetUFHeaderRec(TTileId tile, TUFHeaderRec& header) {
-    if (m_keyedRecordsRetry.IsDue()) LoadKeyedRecords();
+    if (m_keyedRecordsRetry.IsPending() && m_keyedRecordsRetry.IsDue()) LoadKeyedRecords();
     return TakeHeader(m_threads.Get().composedLinks.Find(m_keyedRecords, tile.GetWord()), header);
 }
 

@@ -8,7 +8,7 @@
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
 #include "Engine/MapRes/Data/ThreadStates.h"
 #include "Engine/QTMap/Data/MapScene.h"
-#include "Engine/Utils/Retry.h"
+#include "Platform/Core/Retry.h"
 
 class CMapRegions final : public z48PHeapObject, public IMapRegions {
 public:
@@ -48,6 +48,6 @@ private:
     z48std::vector<TListedCountry> m_countries;
     z48std::vector<TFile> m_files;
     z48std::vector<TKeyedRecord> m_keyedRecords;
-    CRetry m_keyedRecordsRetry;
+    z48PRetry m_keyedRecordsRetry;
     CThreadStates<TThread> m_threads;
 };

@@ -109,12 +109,12 @@ bool CSquareData::LoadCities(CZ48WwmReader& reader) {
 CSquareData::EName CSquareData::ReadName(CZ48WwmReader& reader, uint32_t nameId, CZ48WwmReader::EDatabase database,
                                          z48PWString& name) {
     constexpr auto kAsDrawn = CZ48WwmReader::EMarkedPart::Remove;
-    constexpr int64_t kPause = 1'000'000;  // microseconds
     const std::pair key(database, nameId);
     const auto unread = m_unreadNames.find(key);
     if (unread != m_unreadNames.end() && !unread->second.IsDue()) return EName::NotNow;
     z48PRetry reading;
-    const bool isRead = reading.Try([&] { return reader.GetMapString(nameId, database, kAsDrawn, name); }, kPause);
+    const auto read = [&] { return reader.GetMapString(nameId, database, kAsDrawn, name); };
+    const bool isRead = reading.Try(read, z48PRetry::kSecond);
     if (reading.IsPending()) {
         z48PTryStep([&] { m_unreadNames.insert_or_assign(key, reading); });
         return EName::NotNow;

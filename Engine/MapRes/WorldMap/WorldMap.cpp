@@ -54,10 +54,9 @@ bool CWorldMap::IsSatelliteShown() const {
 // Labels that are shown have their own copies of the names, and get the new ones with the next collection. Capitals
 // that can't be read just now come later on, and none of the others waits for them.
 bool CWorldMap::RebuildGlobeLabels() {
-    constexpr int64_t kPause = 1'000'000;  // microseconds
     m_labelLanguage = {};
     z48std::vector<TWorldLabel> capitals;
-    const bool isRead = m_reading.Try([&] { return m_data->ReadAllCities(capitals); }, kPause);
+    const bool isRead = m_reading.Try([&] { return m_data->ReadAllCities(capitals); }, z48PRetry::kSecond);
     if (isRead || !capitals.empty()) m_globe->SetCapitals(std::move(capitals));
     if (!m_reading.IsPending()) m_labelLanguage = m_scene.GetLanguage();
     return isRead;

@@ -6,7 +6,9 @@
 #include <filesystem>
 #include <random>
 
+#include "Platform/Core/Retry.h"
 #include "Platform/Core/System.h"
+#include "tests/support/CardAway.h"
 #include "tests/support/LostSector.h"
 #include "tests/support/RunTogether.h"
 #include "tests/support/TempFolder.h"
@@ -37,12 +39,13 @@ protected:
         return m_folder / (std::to_string(GetSampleRegion().mapId) + '_' + std::to_string(zone.GetWord()) + ".dat1");
     }
     std::string AddRegionFile(const RegionFileOptions& options = {}) {
-        const std::string path = m_folder / ("region" + std::to_string(m_regionFiles++) + ".cmap");
+        const std::string path = m_regions / (std::to_string(m_regionFiles++) + ".cmap");
         WriteFile(path, MakeRegionFile(OpenedMap::GetSampleMap(), options));
         return path;
     }
 
     TempFolder m_folder;
+    TempFolder m_regions;
     int m_regionFiles = 0;
 };
 
@@ -309,10 +312,11 @@ TEST_F(TilesDiskCache, ARegionThatCanNotBeReadIsAskedAgain) {
     auto region = std::make_shared<CRegionFile>();
     ASSERT_EQ(region->Open(z48PWString(path.c_str())), CRegionFile::EForm::Valid);
     region->Close();
-    fs::rename(path, path + ".away");
-    ASSERT_TRUE(map.store.Open(map.files.region.mapId, 1, {region}));
-    EXPECT_FALSE(HasTile(map, kTown));
-    fs::rename(path + ".away", path);
+    {
+        const CardAway away(m_regions.Path());
+        ASSERT_TRUE(map.store.Open(map.files.region.mapId, 1, {region}));
+        EXPECT_FALSE(HasTile(map, kTown));
+    }
     clock.AdvanceMs(1000);
     EXPECT_TRUE(HasTile(map, kTown));
 
@@ -329,14 +333,27 @@ TEST_F(TilesDiskCache, ARegionThatCanNotBeReadIsAskedAgain) {
     EXPECT_GT(lost.CountAttempts(), attempts);
 }
 
+TEST_F(TilesDiskCache, ARegionThatIsDamagedForGoodHoldsNobodyUp) {
+    DiskMap map(m_folder / "");
+    const std::string path = AddRegionFile();
+    auto region = std::make_shared<CRegionFile>();
+    ASSERT_EQ(region->Open(z48PWString(path.c_str())), CRegionFile::EForm::Valid);
+    fs::resize_file(path, region->GetDescriptor().zoneTable + 2);
+    ASSERT_TRUE(map.store.Open(map.files.region.mapId, 1, {region}));
+    const uint32_t refusals = z48PRetry::CountRefusals();
+    EXPECT_FALSE(HasTile(map, kTown));
+    EXPECT_EQ(z48PRetry::CountRefusals(), refusals) << "it is known not to be there";
+}
+
 TEST_F(TilesDiskCache, AZoneThatCanNotBeReadIsAskedAgain) {
     TestClock clock;
     DiskMap map(m_folder / "");
     const std::string path = AddRegionFile();
     map.Reopen({path});
-    fs::rename(path, path + ".away");
-    EXPECT_FALSE(HasTile(map, kTown));
-    fs::rename(path + ".away", path);
+    {
+        const CardAway away(m_regions.Path());
+        EXPECT_FALSE(HasTile(map, kTown));
+    }
     clock.AdvanceMs(1000);
     EXPECT_TRUE(HasTile(map, kTown));
 }
