@@ -7,16 +7,10 @@
 
 #include <algorithm>
 #include <climits>
-#include <cstdlib>
 
 #include "host/egl/Surfaceless.h"
 
 namespace {
-
-#ifdef __SANITIZE_THREAD__
-// The software driver is to draw on the caller's thread: the sanitizer can't see how its own ones take turns.
-const int g_withoutDriverThreads = setenv("LP_NUM_THREADS", "0", true);
-#endif
 
 // The software driver takes megabytes for each frame. The C library keeps them for the next one: to get their pages
 // from the system anew can take longer than the drawing, which would spoil every measurement.

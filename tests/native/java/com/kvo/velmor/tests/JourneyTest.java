@@ -188,7 +188,6 @@ class JourneyTest extends Suite {
         ProcessBuilder builder = new ProcessBuilder(command).redirectErrorStream(true)
                 .redirectOutput(getFile(run + ".log").toFile());
         builder.environment().remove("LD_PRELOAD");
-        builder.environment().put("LP_NUM_THREADS", "0");  // drawing keeps to the journey's own core
         Process process = builder.start();
         if (!process.waitFor(PATIENCE, TimeUnit.MINUTES)) {
             process.descendants().forEach(ProcessHandle::destroyForcibly);
