@@ -17,7 +17,7 @@ void PlanNext(TSpeech& speech, const TNavPartners& partners) {
     if (kind == EManoeuvre::Arrival) {
         const bool isOnTheWay = partners.prompt->IsTextMode() && partners.routing->GetWaypoints().GetCount() > 1;
         speech.nextWords.Add(isOnTheWay ? Sound::kWaypoint : Sound::kDestination);
-    } else if (kind == EManoeuvre::LeftThenRight || kind == EManoeuvre::RightThenLeft) {
+    } else if (TSpeech::HasTwoTurns(kind)) {
         speech.nextWords.Add(kind == EManoeuvre::LeftThenRight ? Sound::kLeftThenRight : Sound::kRightThenLeft);
     } else if (IsExit(kind) || IsRoundaboutExit(kind)) {
         const int32_t before = place.sameTurns.all;
@@ -37,8 +37,8 @@ void PlanFollowing(TSpeech& speech, const TNavPartners& partners) {
     const EManoeuvre kind = speech.following;
     const uint16_t aside = ClassifyTurnSide(kind) == ETurnSide::Left ? Sound::kAfterLeft : Sound::kAfterRight;
     speech.between = place.GetToldDistanceBetween(kind);
-    // These two tell of two turns already, and the way into a roundabout of the way out.
-    if (speech.next == EManoeuvre::LeftThenRight || speech.next == EManoeuvre::RightThenLeft) return;
+    // One that tells of two turns is enough, and the way into a roundabout tells of the way out.
+    if (TSpeech::HasTwoTurns(speech.next)) return;
     if (IsRoundaboutExit(kind) && speech.next == EManoeuvre::EnterRoundabout) return;
 
     CSounds& words = speech.followingWords;
@@ -46,7 +46,7 @@ void PlanFollowing(TSpeech& speech, const TNavPartners& partners) {
         const int32_t told = speech.next == EManoeuvre::Arrival ? 2 : 1;
         const bool isOnTheWay = partners.routing->GetWaypoints().GetCount() > told;
         words.Add(isOnTheWay ? Sound::kWaypointReached : Sound::kDestinationReached);
-    } else if (kind == EManoeuvre::LeftThenRight || kind == EManoeuvre::RightThenLeft) {
+    } else if (TSpeech::HasTwoTurns(kind)) {
         words.Add(aside);
     } else if (kind == EManoeuvre::EnterRoundabout) {
         const uint16_t exit = GetExitSound(speech.info.following.exitNumber);

@@ -46,6 +46,11 @@ struct TSpeech {
     bool isMarkedNoteDue = false;
     bool isNotePending = false;
 
+    // Two turns in one manoeuvre. Where it is told with the one before it, only the first of them is.
+    static bool HasTwoTurns(EManoeuvre kind) {
+        return kind == EManoeuvre::LeftThenRight || kind == EManoeuvre::RightThenLeft;
+    }
+
     bool IsNoteDue() const { return isRestrictedNoteDue || isMarkedNoteDue; }
     // Those that could be taken for the one that is meant.
     int32_t GetSideRoads() const { return IsFork(next) ? place.sameTurns.likely : place.sameTurns.all; }

@@ -112,7 +112,8 @@ void CVoicePrompts::TakeNewManoeuvre(TSpeech& speech) {
         const bool isOnRamp = road.traits.IsRamp() && road.roadClass <= 2;
         if (speech.distance < (isOnRamp ? kRoomOnRamp : kRoom)) m_given.prepare = true;
         const bool isRecent = m_lastPrompt && z48PClock::Steady() - *m_lastPrompt < kRecent;
-        if (isRecent && speech.metres >= 1 && speech.metres < kSpeechMargin - 20) {
+        const bool isHalfTold = TSpeech::HasTwoTurns(speech.next);
+        if (isRecent && !isHalfTold && speech.metres >= 1 && speech.metres < kSpeechMargin - 20) {
             m_given.now = true;
             m_given.isNew = false;
         }

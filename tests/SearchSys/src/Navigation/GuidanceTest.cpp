@@ -155,6 +155,13 @@ TEST_F(Guidance, SaysWhatTheDriverSees) {
          4,
          "follow the road; 100 m 2nd street right; now 2nd street right; 100 m destination ahead; you have arrived",
          kWalking},
+        {"two turns in one, of which the first was told before",
+         "0,-900 0,0; 0,0 0,300; 0,0 40,0; 40,0 200,0; 40,0 40,20; 40,20 40,300; 40,20 600,20",
+         {0, -350},
+         {500, 20},
+         50,
+         "300 m right then at once left; now right then at once left; now left then right; 300 m destination ahead; "
+         "you have arrived"},
     };
     for (const TSketchedTrip& trip : kTrips) EXPECT_EQ(Tell(trip), trip.said) << trip.what;
 }

@@ -71,6 +71,8 @@ std::string ToWords(std::span<const uint16_t> sounds) {
                                                            {93, "left"},
                                                            {94, "keep right after"},
                                                            {95, "keep left after"},
+                                                           {96, "right then left"},
+                                                           {97, "left then right"},
                                                            {98, "ferry"},
                                                            {100, "m"},
                                                            {102, "km"},
