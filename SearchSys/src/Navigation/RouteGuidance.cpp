@@ -377,14 +377,16 @@ bool CRouteGuidance::HasReachedWaypoint() {
     return m_isFollowingRoute && IsAt(*next) && !PassesBy(*next);
 }
 
-// At the place itself, or on the road where the route would end.
+// Beside the place itself, whichever road is nearest to him, or on its road where the route would end.
 bool CRouteGuidance::IsAt(const TWayPoint& waypoint) const {
-    constexpr int32_t kNear = 20;  // metres
-    const vec2i vehicle(m_vehicle.GetFix().GetPlace());
-    const auto isHere = [&](const vec2i& place) { return CWGS84Utils::GetExactDistM(vehicle, place) < kNear; };
+    const auto isNear = [](const vec2d& vehicle, const vec2i& place) {
+        constexpr int32_t kNear = 20;  // metres
+        return CWGS84Utils::GetExactDistM(vec2i(vehicle), place) < kNear;
+    };
     const TWaypointMatchData& match = waypoint.match;
-    return isHere(waypoint.position) ||
-           (match.link.IsValid() && isHere(m_partners.routing->ToAbsolute(match.matchedPosition)));
+    return isNear(m_vehicle.GetOwnPlace(), waypoint.position) ||
+           (match.link.IsValid() &&
+            isNear(m_vehicle.GetFix().GetPlace(), m_partners.routing->ToAbsolute(match.matchedPosition)));
 }
 
 // On another road, as on the motorway behind the house. Nobody gets out there, nor where he only waits in a jam.

@@ -122,8 +122,9 @@ CVehicle::EFix CVehicle::Smooth(TGpsPositionEx& smoothed, Z48::TAdvancedLocation
     constexpr int64_t kTrusted = 5 * kSecond, kLost = 30 * kSecond, kTick = 1'000'999;
     const int64_t now = z48PClock::Steady();
     TGpsPositionEx working(fix);
-    if (fix.isValid && HasPosition(fix) && m_partners.map) {
-        m_partners.map->SetLatitudeFactor(GetLongitudeScale(fix.latitude));
+    if (fix.isValid && HasPosition(fix)) {
+        m_ownPlace = vec2d(fix.longitude, fix.latitude) * kMapUnitsPerDegree;
+        if (m_partners.map) m_partners.map->SetLatitudeFactor(GetLongitudeScale(fix.latitude));
     }
     const bool isOfNetwork = IsOfNetwork(fix.kind);
     const int64_t elapsed = m_lastSatelliteFix ? now - *m_lastSatelliteFix : INT64_MAX;

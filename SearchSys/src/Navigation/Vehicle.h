@@ -44,7 +44,10 @@ public:
     // Replaces the position by the smoothed one.
     TNews Take(Z48::TAdvancedLocation& fix, const TGuidanceNow& guidance);
 
+    // On its road, once that is known.
     const TNavFix& GetFix() const { return m_fix; }
+    // Where the receiver has found it. In absolute map units.
+    const vec2d& GetOwnPlace() const { return m_ownPlace; }
     const CGPSInfo::TMotion& GetMotion() const { return m_info.motion; }
     const CGPSInfo::TRoad& GetRoad() const { return m_info.road; }
     const CGPSInfo::TMatches& GetMatches() const { return m_info.match; }
@@ -110,6 +113,7 @@ private:
     CSmoother m_smoother;
     CGPSInfo m_info;
     TNavFix m_fix;
+    vec2d m_ownPlace;
     int32_t m_lookAheadMs = 0;  // the shown position is ahead by so much
 
     vec2d m_corridor{Z48::TAdvancedLocation::kUndefined, Z48::TAdvancedLocation::kUndefined};

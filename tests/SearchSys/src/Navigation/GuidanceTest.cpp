@@ -1052,6 +1052,11 @@ TEST_F(Guidance, HasNoWayForWhoIsThereAlready) {
     EXPECT_THAT(tour.reached, ElementsAre(1));
     tour.Follow(tour.Plan({kOldTown, kHill}), 40);
     EXPECT_THAT(tour.reached, ElementsAre(1, 0)) << tour.Tell();
+
+    const SketchedRoute sketch("0,-900 0,900; 40,-900 40,900; 0,900 40,900");
+    GuidedDrive behind(*sketch.files, {SketchedRoute::GetPlace({21, 0})});
+    behind.Fix(vec2d(SketchedRoute::GetPlace({12, 0})), 0, 0);
+    EXPECT_THAT(behind.reached, ElementsAre(0)) << "he stands behind the house, nearer to another road";
 }
 
 // On the street behind the house somebody may get out, and in a rest area, but not while he drives, and never on the
