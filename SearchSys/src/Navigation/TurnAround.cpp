@@ -43,7 +43,7 @@ void CTurnAround::Ask() {
     if (m_isHeard) m_partners.prompt->AddSound(Sound::kTurnAround);
     m_start = z48PClock::Steady();
     m_heading = m_vehicle.GetFix().heading;
-    m_isRepeated = false;
+    m_isRepeated = m_isUrgent && m_isHeard;  // or two would come in one breath
 }
 
 void CTurnAround::Wait() {

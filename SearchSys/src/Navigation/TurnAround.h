@@ -14,8 +14,8 @@
 // Who leaves his route is not asked before the next one is there, since that may lead on. Only who has waited for it
 // for 5 seconds, or 20 on foot, is asked without it.
 //
-// Who stays beside the route is asked again every 30 seconds, or after 10 where no road leads on. After the first 30 he
-// is taken to go his own way: see IsPatient.
+// Who stays beside the route is asked again every 30 seconds, or every 10 where no road leads on, with no repetition in
+// between. After the first 30 he is taken to go his own way: see IsPatient.
 #pragma once
 
 #include <cstdint>
