@@ -251,7 +251,7 @@ bool C3DFile::SearchNearestLink(const vec2i& metres, const TNearestQuery& query,
     z48PWString wanted(query.name);
     StrOps::Normalize(wanted, false);
     const int32_t step = GetRadius(200) / (anyName ? 2 : 1);
-    const int32_t rings = anyName ? std::min(100, query.reach / 100 + 1) : 3;
+    const int32_t rings = anyName ? std::min(50, query.reach / 100 + 1) : 3;
     CLinkWalk walk(*this, "FindNearestMapObject", anyName ? kShapeFlags : kShapeFlags | kRLT_NAMETEXT);
     CTileRings tiles(*this);
     for (int32_t ring = 1; ring <= rings && nearest.distance > (ring - 1) * step; ++ring) {

@@ -268,11 +268,11 @@ TEST_F(NearestLink, IsTheOneThatAScanFinds) {
     const vec2i town = m_file.ToMapRelative(m_region.districts.back().centre);
     size_t far = 0;
     for (int32_t i = 0; i < 400; ++i) {
-        const vec2i place = town + vec2i(i * 7919 % 44000, i * 104729 % 44000) - 22000;
+        const vec2i place = town + vec2i(i * 7919 % 18000, i * 104729 % 18000) - 9000;
         const Nearest expected = ScanTable(place);
         ASSERT_TRUE(m_file.FindNearestMapObjects(place, {.type = TMatchType::Link}, found));
-        // The search ends ten kilometres away.
-        if (expected.distance > 10000) {
+        // The search ends five kilometres away.
+        if (expected.distance > 5000) {
             EXPECT_EQ(found.linkDistance, INT32_MAX);
             ++far;
             continue;
