@@ -9,7 +9,7 @@
 
 #include "Engine/ApiImpl/Search/SearchModelHelper.h"
 #include "Engine/ApiImpl/Search/Searchable.h"
-#include "SearchSys/src/Location/LocationEngine.h"
+#include "SearchSys/src/Location/PRLocation.h"
 
 class CMapLocationsSearchModel : public ISearchable, public ISearchResultSource, public z48PHeapObject {
 public:

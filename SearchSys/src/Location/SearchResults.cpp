@@ -7,7 +7,7 @@
 #include "Platform/Core/Log.h"
 #include "Platform/Text/Folding.h"
 #include "SearchSys/src/Common/HelperFunctions.h"
-#include "SearchSys/src/Location/LocationEngine.h"
+#include "SearchSys/src/Location/PRLocation.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 // The platform must run.
 #pragma once
 
-#include "SearchSys/src/Location/LocationEngine.h"
+#include "SearchSys/src/Location/PRLocation.h"
 #include "sample/map/SampleRegion.h"
 #include "tests/support/map/CardTexts.h"
 #include "tests/support/map/InstalledMap.h"

@@ -1,4 +1,4 @@
-#include "SearchSys/src/Location/LocationEngine.h"
+#include "SearchSys/src/Location/PRLocation.h"
 
 #include "Platform/Core/Assert.h"
 #include "Platform/Core/Exception.h"
