@@ -36,6 +36,7 @@ bool CAdminTree::FillRegionLocation(TAdminData& country, bool withName, z48PWStr
     Reset(country);
     country.size = record.size;
     country.kind = record.value;
+    country.areaFlags = record.areaFlags;
     country.flags = TAdminData::kListed;
     country.position = record.place;
     if (withName && !ReadCountryName(country.name, kUsersLanguage)) return false;
@@ -76,7 +77,7 @@ bool CAdminTree::ReadRecord(uint32_t offset, TAdminData& area, uint32_t& length,
     const uint8_t bits = from.Read<uint8_t>();
     area.level = bits & kLevelBits;
     area.flags = (bits & TAdminData::kRecordFlags) | (bits & kIsListed ? TAdminData::kListed : 0);
-    if (bits & kHasFlags) from.Read<uint8_t>();
+    if (bits & kHasFlags) area.areaFlags = from.Read<uint8_t>();
     area.position.x = from.Read<int32_t>();
     area.position.y = from.Read<int32_t>();
     const uint32_t nameLength = from.Read<uint16_t>();

@@ -17,7 +17,7 @@ void ReadHead(z48PByteCursor& from, TCountryRecord& country) {
     country.areaCount = DecodeCompactInt(from) + 1;
     const uint32_t second = DecodeCompactInt(from);
     if (second & 1) country.name = static_cast<int32_t>(second >> 2);
-    if (second & 2) from.Read<uint8_t>();
+    if (second & 2) country.areaFlags = from.Read<uint8_t>();
     const uint8_t flags = from.Read<uint8_t>();
     country.level = flags & 7;
     for (size_t i = 0; i < country.values.size(); ++i) {

@@ -18,6 +18,7 @@ struct TCountryRecord {
     uint8_t country = 0;  // row of the world map's table
     uint8_t value = 0;    // 0: not to be used
     uint8_t level = 0;
+    uint8_t areaFlags = 0;
     uint32_t areaCount = 0;    // with the country itself
     int32_t name = kNotGiven;  // where it lies in the section of countries
     std::array<int32_t, 5> values = {kNotGiven, kNotGiven, kNotGiven, kNotGiven, kNotGiven};

@@ -43,6 +43,7 @@ struct TAdminData {
     uint8_t kind = 0;  // not 0 for a country that is listed
     uint8_t flags = 0;
     uint8_t mark = 0;
+    uint8_t areaFlags = 0;  // a byte that the map may have for it
     vec2i position;
 
     // The search's own.

@@ -41,6 +41,7 @@ public:
     explicit CAdminItemView(const TAdminData& area) : m_area(area) {}
 
     uint8_t GetLevel() const { return static_cast<uint8_t>(m_area.level); }
+    uint8_t GetAreaFlags() const { return m_area.areaFlags; }
     uint32_t GetCountry() const { return m_area.country; }
     uint32_t GetCountryCode() const { return m_area.countryCode; }
     int32_t GetParentRef() const { return m_area.parentRef; }

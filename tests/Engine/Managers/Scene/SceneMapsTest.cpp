@@ -225,6 +225,7 @@ TEST_F(InstalledMaps, ACountryHasATreeOfAllItsDistricts) {
         EXPECT_EQ(area.parentOffset, entry++);
         EXPECT_EQ(offset - area.parentRef, district.parent < 0 ? 0 : m_files.treeOffsets[district.parent]);
         EXPECT_EQ(area.flags, district.level >= SampleDistrict::Municipality);
+        EXPECT_EQ(area.areaFlags, district.level == SampleDistrict::Municipality ? SampleMap::kMunicipalityFlags : 0);
 
         std::u16string levels[5] = {u"Schweiz"};
         for (auto i = index; i >= 0; i = m_town.districts[i].parent) {
