@@ -84,12 +84,6 @@ void CUserRoadBlocks::AddBlock(TRoadBlock& block, const TLinkRef& link, z48std::
     blocks.push_back(block);
 }
 
-// Where the traffic is slow he wants to avoid the road for all that routes know of it already.
-float CUserRoadBlocks::GetFactor(const TLinkRef& link) const {
-    const TRoadBlock* const known = m_store.FindBlock(link, m_engine.GetRoute().result.transportMode);
-    return kSpeedLeft / 100.0f * (known && known->reduceFactor < 1 ? known->reduceFactor : 1);
-}
-
 TAffectResults CUserRoadBlocks::BuildStretch(const TStretch& stretch, CTmcStore::TAddition& addition) {
     const int32_t index = m_store.GetMessageCount(ETmcSet::User) + static_cast<int32_t>(addition.entries.size());
     const vec2i centre = stretch.box.GetCenter();
@@ -99,7 +93,7 @@ TAffectResults CUserRoadBlocks::BuildStretch(const TStretch& stretch, CTmcStore:
         const auto count =
             std::ranges::count_if(m_store.GetTmcBlocks(), &TRoadBlock::IsOfUser) + addition.blocks.size();
         TRoadBlock block = {.link = link.link,
-                            .reduceFactor = GetFactor(link.link),
+                            .reduceFactor = kSpeedLeft / 100.0f,
                             .uniqueId = INT32_MIN + static_cast<int32_t>(count),
                             .message = index,
                             .tmcClass = TTrafficMessage::kUserRoadBlock};

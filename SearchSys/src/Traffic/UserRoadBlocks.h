@@ -27,7 +27,6 @@ private:
 
     bool IsBlocked(const TLinkRef& link) const;
     bool HasTraffic(const TLinkRef& link) const;
-    float GetFactor(const TLinkRef& link) const;
     void AddBlock(TRoadBlock& block, const TLinkRef& link, z48std::vector<TRoadBlock>& blocks);
     TAffectResults BuildStretch(const TStretch& stretch, CTmcStore::TAddition& addition);
 

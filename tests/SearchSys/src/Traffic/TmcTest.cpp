@@ -264,20 +264,6 @@ TEST_F(Traffic, TheUserBlocksARoadWhereTheTrafficIsSlow) {
     EXPECT_THAT(Drive(), Not(Contains(slow)));
 }
 
-TEST_F(Traffic, ARoadThatIsClosedToOthersCountsAsAnyForTheUsersBlock) {
-    const std::vector<int32_t> direct = Drive();
-    const TLinkRef link = m_route.GetLinkRef(direct[direct.size() - 2]);
-    TRoadBlock closure = TestTraffic::Close(link);
-    closure.reduceFactor = 0;
-    closure.vehicles = TRoadBlock::SecondVehicle;
-    ASSERT_TRUE(m_traffic.Load({.blocks = {closure}}));
-    m_traffic.place = {1, 20};
-    ASSERT_EQ(m_traffic.tmc.AddUserRoadBlock(300, -1, nullptr), TAffectResults::Added);
-    const TRoadBlock* const block = m_traffic.tmc.GetBlocks().FindBlock(link, TRouteChoices::FirstVehicle);
-    ASSERT_TRUE(block && block->IsOfUser());
-    EXPECT_GT(block->reduceFactor, 0);
-}
-
 TEST_F(Traffic, ConcurrentMessagesComeAndGoWhileARouteIsCalculated) {
     const std::vector<int32_t> direct = Drive();
     TTmcContent content;
