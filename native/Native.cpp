@@ -35,8 +35,7 @@ void TakeCardBack() {
     z48PTryStep([] { engine->GetServicesManager().SetSuspended(false); });
     z48PTryStep([] { engine->TakeCardBack(); });
     z48PTryStep([] { engine->GetMapRenderManager().OnCardReturned(); });
-    z48PTryStep([] { engine->GetSettingManager().UpdateLanguage(); });
-    z48PTryStep([] { engine->GetSettingManager().FindVoiceAgain(); });
+    z48PTryStep([] { engine->GetSettingManager().FindVoice(); });
 }
 
 void DeleteEngine(int32_t status) {

@@ -76,10 +76,7 @@ void JNIEngine::loadMapSettings() {
 // At the first start the storage card may tell which voice the phone was sold with.
 void JNIEngine::LoadVoice(SettingsFile& file) {
     const TString key(kVoiceKey);
-    if (!file.Get(u"firsttime", true)) {
-        m_settingManager->SetVoiceName(file.GetText(key));
-        return;
-    }
+    if (!file.Get(u"firsttime", true)) return;
     BRIDGE_LOG("first time init, load voice guidance");
     TString voice = SettingsFile().GetText(key);
     if (voice.GetLength() > 0) {
@@ -109,7 +106,7 @@ void JNIEngine::applyCommonSettings() {
     common.SetUseMetric(m_settings.isMetric);
     common.SetNetworkProvider(m_networkProvider.get());
     m_settingManager->UpdateLanguage();
-    m_settingManager->UpdateVoiceGuidanceByEnglish();
+    m_settingManager->FindVoice();
     common.SetConnectTimeout(kConnectSeconds);
     common.SetTimeout(0);
     SettingsFile file(m_settingsPath);

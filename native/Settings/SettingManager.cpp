@@ -48,13 +48,6 @@ void SwitchLanguage(ICommonSettings& common, const ILanguage& language) {
     common.SetLanguage(language.GetName());
 }
 
-bool HasVoice(const IList<IVoice>& voices, const TString& name) {
-    for (const IVoice& voice : voices) {
-        if (name == voice.GetName()) return true;
-    }
-    return false;
-}
-
 }  // namespace
 
 ICommonSettings& SettingManager::GetCommonSettings() const {
@@ -263,14 +256,9 @@ bool SettingManager::UpdateVoiceGuidanceByEnglish() {
     return static_cast<bool>(voices);
 }
 
-void SettingManager::FindVoiceAgain() const {
-    const TVoices voices = GetVoicesToChooseFrom();
-    if (!voices) return;
-    if (HasVoice(*voices, m_voiceName)) {
-        GetCommonSettings().SetVoice(m_voiceName);
-    } else if (!HasVoice(*voices, GetCurrentVoiceName())) {
-        GetCommonSettings().SetVoice(voices->Get(0)->GetName());
-    }
+bool SettingManager::FindVoice() {
+    m_voiceName = SettingsFile(m_engine.GetSettingsPath()).GetText(TString(kVoiceKey), m_voiceName);
+    return UpdateVoiceGuidanceByEnglish();
 }
 
 SettingManager::TVoices SettingManager::GetVoicesToChooseFrom() const {

@@ -30,16 +30,14 @@ public:
     void Set3DBuilding(bool isShown) { m_has3DBuildings = isShown; }
     // Of the voice that the user wants.
     const TString& GetVoiceName() const { return m_voiceName; }
-    void SetVoiceName(const TString& name) { m_voiceName = name; }
 
     // Names on the map and the engine's texts, as the user's choice and the phone's present locale have them.
     void UpdateLanguage();
     // Null when the engine gives no list.
     TVoices GetVoices() const;
-    // Selects the wanted voice, whose name is in English, or else the first. False when there is none.
-    bool UpdateVoiceGuidanceByEnglish();
-    // On another card, which may lack the voice that is in use, or have the wanted one again.
-    void FindVoiceAgain() const;
+    // Whenever there may be other voices than before: selects the one that the settings name, or else the first. False
+    // when there is none.
+    bool FindVoice();
     // The interval itself is the traffic service's business.
     void UpdateTrafficDownload() const;
 
@@ -56,8 +54,10 @@ private:
     TString GetDefaultVoiceGuidance();
     void SaveDefaultVoice();
     void ChooseVoice(const TString& name);
-    // The wanted name is in the language of the engine's texts.
+    // These select the wanted voice, or else the first: by its name in the language of the engine's texts, and by that
+    // in English. False when there is none.
     bool UpdateVoiceGuidance();
+    bool UpdateVoiceGuidanceByEnglish();
     // Null, with a line in the log, unless there is at least one.
     TVoices GetVoicesToChooseFrom() const;
     bool SelectWantedVoice(const z48Api::IList<z48Api::IVoice>& voices, const char* scope) const;

@@ -18,9 +18,9 @@ public:
     bool Get(const TString& key, bool absent) { return m_service ? m_service->GetBoolean(key, absent) : absent; }
     int32_t Get(const TString& key, int32_t absent) { return m_service ? m_service->GetInt(key, absent) : absent; }
     double Get(const TString& key, double absent) { return m_service ? m_service->GetDouble(key, absent) : absent; }
-    TString GetText(const TString& key) {
-        TString value;
-        if (m_service) m_service->GetString(key, TString(), value);
+    TString GetText(const TString& key, const TString& absent = {}) {
+        TString value = absent;
+        if (m_service) m_service->GetString(key, absent, value);
         return value;
     }
 

@@ -2,9 +2,6 @@
 
 #include <vector>
 
-#include "Engine/Api/CommonSettings.h"
-#include "Engine/Api/Language.h"
-#include "Engine/Api/List.h"
 #include "native/JNIEngine.h"
 #include "native/Log.h"
 #include "native/Search/DisplayTexts.h"
@@ -123,25 +120,20 @@ IExtrasItem* InstalledContent::GetExtrasItem(int32_t catalogId, int64_t id) cons
 }
 
 EApiResult InstalledContent::DeleteContent(IExtrasItem& item) const {
-    const JNIEngine& engine = m_session.GetEngine();
+    SettingManager& settings = m_session.GetEngine().GetSettingManager();
     const TString name(item.GetName());
-    const bool isVoiceInUse = engine.GetSettingManager().GetString(kVoiceKey) == name;
+    const bool isVoiceInUse = settings.GetString(kVoiceKey) == name;
     const EApiResult result = item.DeleteContent();
     if (result != KNoError) {
         BRIDGE_LOG("delete content failed. error:%d", result);
     } else if (isVoiceInUse) {
         BRIDGE_LOG("delete selected voice guidance file");
-        ICommonSettings& settings = *engine.GetServicesManager().GetCommonSettings();
-        const SettingManager::TVoices voices = engine.GetSettingManager().GetVoices();
-        TString next;
-        if (voices && voices->GetCount() > 0) {
-            next = TString(voices->Get(0)->GetName());
+        if (settings.FindVoice()) {
             BRIDGE_LOG("set voice to");
-            PrintIString(next);
+            PrintIString(settings.GetString(kVoiceKey));
         } else {
             BRIDGE_LOG("no more voice guidance since voice list is empty");
         }
-        settings.SetVoice(next);
     }
     return result;
 }
