@@ -47,7 +47,7 @@ public final class Routes {
         return phone.takeCalls("ShowRoutingResult").stream().map(call -> (int) call[1]).toList();
     }
 
-    /** Puts the last route on the map. Its summary and itinerary can be read from then on. */
+    /** Puts the last route on the map, which needs a surface. Its summary and itinerary can be read from then on. */
     public void show() {
         animate(TO_WHOLE_ROUTE);
         animate(ALONG_ROUTE);
@@ -55,7 +55,7 @@ public final class Routes {
 
     public void animate(int step) {
         phone.takeCalls("animationComplete");
-        Native.VelmorStartAnimation(0, step);
+        if (!Native.VelmorStartAnimation(0, step)) throw new IllegalStateException("no surface shows the map");
         phone.tickUntil("step " + step + " of the route's animation",
                 () -> !phone.takeCalls("animationComplete").isEmpty());
     }
