@@ -9,7 +9,6 @@
 #include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
-#include "Platform/Time/Clock.h"
 
 bool CVehicleOnMap::TurnsWithVehicle(const IViewOwner& owner) {
     return owner.GetPositionIconMode() == 4 || TurnsWithCompass(owner);
@@ -31,6 +30,7 @@ void CVehicleOnMap::MoveTo(const CNavigationArrow::TFix& fix, float viewDistance
     }
     for (CSceneView* view : m_scene.GetViews()) {
         view->controller->FollowGpsUpdate(fix.position, GetMotion(*view).heading, viewDistance);
+        if (view->awaitsVehicle && IsInMap(vec2i(fix.position))) ComeCloser(*view);
         if (view->IsAtRest()) view->pendingUpdates |= SU_POSITION;
     }
 }
@@ -53,7 +53,6 @@ void CVehicleOnMap::UpdateView(CSceneView& view) {
     if (!view.IsAtRest()) return;
     const std::optional<TArrowLook> look = m_arrow.GetLook();
     if (std::exchange(view.arrow.look, look) != look) view.RequestUpdate(SU_LIGHT);
-    ComeCloser(view);
 }
 
 void CVehicleOnMap::PrepareFrame() {
@@ -82,25 +81,19 @@ void CVehicleOnMap::CenterOnVehicle(CSceneView& view, bool animate, int32_t leve
     } else if (isInMap && m_motion.speed > kStanding) {
         altitude = controller.GetAltitudeForSpeed(m_motion.speed);
     }
-    if (!isInMap) view.levelOfUnknownPlace = controller.GetZoomLevelForAltitude(altitude);
+    view.awaitsVehicle = !isInMap;
     if (!place) return;
     controller.FollowPosition(*place, altitude, GetMotion(view).heading, animate,
                               level != -1 || !isInMap || m_motion.speed <= kStanding);
 }
 
 // The first position may come long after the view was told to follow, and the list of maps after both.
-void CVehicleOnMap::ComeCloser(CSceneView& view) {
+void CVehicleOnMap::ComeCloser(CSceneView& view) const {
     constexpr int32_t kFirstTownLevel = 83, kStreetLevel = 105;
-    constexpr int64_t kPause = 500'000;  // microseconds: each search for the map may read the card
-    const std::optional<vec2i> place = m_arrow.GetPlace();
-    if (!view.levelOfUnknownPlace || !place) return;
-    const int64_t now = z48PClock::Steady();
-    if (m_searchTime && now - *m_searchTime < kPause) return;
-    m_searchTime = now;
-    if (!IsInMap(*place)) return;
-    CMapController& controller = *view.controller;
-    const int32_t level = *std::exchange(view.levelOfUnknownPlace, std::nullopt);
-    const bool isAsLeft = view.owner.IsFollowingPosition() && controller.GetZoomLevel() == level;
-    if (!isAsLeft || level >= kFirstTownLevel) return;
-    controller.FollowPosition(*place, ZoomLevels::GetAltitude(kStreetLevel), GetMotion(view).heading, false, true);
+    view.awaitsVehicle = false;
+    const bool isFar = view.owner.IsFollowingPosition() && view.controller->GetZoomLevel() < kFirstTownLevel;
+    if (!isFar) return;
+    CenterOnVehicle(view, false, kStreetLevel);
+    view.controller->UpdateGlobeMode();
+    view.controller->SelectCurrentMapForView();  // the globe has none, and a parked vehicle brings no second position
 }

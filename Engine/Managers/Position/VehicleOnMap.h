@@ -36,11 +36,10 @@ public:
 private:
     void ShowLastKnown();
     bool IsInMap(const vec2i& place) const;
-    void ComeCloser(CSceneView& view);
+    void ComeCloser(CSceneView& view) const;
 
     CSceneMgr& m_scene;
     CNavigationArrow m_arrow;
     TVehicleMotion m_motion;  // usable while the position is
     bool m_hasHeading = false;
-    std::optional<int64_t> m_searchTime;  // when a map was last looked for where the vehicle is
 };

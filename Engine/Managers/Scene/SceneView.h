@@ -136,8 +136,7 @@ public:
     float layersScale = 0;
     TWorldView world;
     TArrowView arrow;
-    // Of the zoom, as the controller counts, from which it began to follow a vehicle that was nowhere or in no map.
-    std::optional<int32_t> levelOfUnknownPlace;
+    bool awaitsVehicle = false;  // it began to follow one that was nowhere, or in no map
     TLabelViewState labels;
     std::unique_ptr<CSky> sky;                    // never null
     std::unique_ptr<TMapResExtState> extensions;  // never null

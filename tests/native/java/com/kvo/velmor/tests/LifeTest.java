@@ -142,4 +142,17 @@ class LifeTest extends Suite {
         expect(statusInside[0], 0, "the status in the callback");
         expect(Native.VelmorGetEngineStatus(), 1, "the status afterwards");
     }
+
+    /** A new phone begins with the globe. */
+    @Test
+    void theFirstDriverSeesWhereHeIsParked() {
+        start();
+        Native.VelmorCustomizeMap(false);
+        phone.showMap(WIDTH, HEIGHT);
+        phone.settle();
+        phone.drive(MARKET_PLACE, 0, 0);
+        int[] picture = phone.settle();
+        long bare = Arrays.stream(picture).filter(pixel -> pixel == picture[0]).count();
+        check(bare < picture.length / 2, "the ground is bare on " + bare + " of " + picture.length + " pixels");
+    }
 }
