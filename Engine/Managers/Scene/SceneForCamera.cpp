@@ -1,7 +1,5 @@
 #include "Engine/Managers/Scene/SceneForCamera.h"
 
-#include <algorithm>
-
 #include "Engine/Camera/MapController.h"
 #include "Engine/Graphics/Renderer.h"
 #include "Engine/Managers/InfoTool/InfoToolMgr.h"
@@ -55,20 +53,11 @@ int32_t CSceneForCamera::SelectCurrentMapForView() {
     return map;
 }
 
-// Routes are drawn on their own map only. Whoever is led along one, or looks at a part of it, would lose it where the
-// next map begins.
+// Routes are drawn on their own map only. Whoever is led along one would lose it where the next map begins.
 std::optional<uint32_t> CSceneForCamera::FindMapOfRoute() const {
     const CSceneRoutes& routes = m_scene.GetRoutes();
-    if (IsFollowingPosition()) {
-        const CRouteDrawingData* const route = routes.GetCurrentRouteDrawing();
-        return route && route->IsFollowed() && routes.IsShown(*route) ? std::optional(route->GetMapId()) : std::nullopt;
-    }
-    const recti sight = m_view.controller->GetVisibleRect();
-    const int32_t reach = std::max(sight.GetWidth(), sight.GetHeight()) / 2;
-    for (const CRouteDrawingData* const route : routes.GetRouteDrawings()) {
-        if (routes.IsShown(*route) && route->IsNearRoute(sight.GetCenter(), reach)) return route->GetMapId();
-    }
-    return std::nullopt;
+    const CRouteDrawingData* const route = IsFollowingPosition() ? routes.GetCurrentRouteDrawing() : nullptr;
+    return route && route->IsFollowed() && routes.IsShown(*route) ? std::optional(route->GetMapId()) : std::nullopt;
 }
 
 void CSceneForCamera::SetFullDetail(bool full) {

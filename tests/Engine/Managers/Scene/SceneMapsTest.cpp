@@ -111,33 +111,22 @@ TEST_F(InstalledMaps, ATownBelongsToTheMapThatHoldsIt) {
 }
 
 // A route is drawn on its own map only. Here the Swiss one has the east of the town, too, and comes first there.
-TEST_F(InstalledMaps, NobodyLosesHisRouteWhereTheNextMapBegins) {
-    constexpr TestRouting::TPlace kMarket{0, 0}, kEast{600, 0}, kFarEast{2500, 0};
+TEST_F(InstalledMaps, WhoeverIsGuidedKeepsHisRouteWhereTheNextMapBegins) {
+    const z48ApiImpl::CCoordinatesImpl east = TestRouting::TPlace{600, 0}.ToCoordinates();
     const RouteNet swiss = InstallBothSides(m_town.districts[2].centre.x + 400 - m_town.area.minX);
     ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
     TestMap map(m_phone);
-    const auto lookFromMarketTo = [&](const TestRouting::TPlace& place) {
-        map.Show(TestMap::kTownLatitude, TestMap::kTownLongitude, 80);
-        const vec2i way = map.GetPixel(place.ToCoordinates()) - map.GetPixel(kMarket.ToCoordinates());
-        map->StartPanning(false);
-        map->Pan(-way.x, -way.y);
-        map->StopPanning();
-        map.Settle();
-        return GetShownMap();
-    };
-    EXPECT_EQ(lookFromMarketTo(kEast), swiss.mapId);
-
     TestRouting routing(m_phone);
-    ASSERT_EQ(routing.Calculate({TestRouting::kStation, kMarket}), z48Api::KNoError);
+    ASSERT_EQ(routing.Calculate({TestRouting::kStation, {0, 0}}), z48Api::KNoError);
     ASSERT_EQ(map.GetPreferences().GetRoutes()->AddRoute(routing.GetRoute(), {}, {}, {}, {}), z48Api::KNoError);
-    EXPECT_EQ(lookFromMarketTo(kEast), m_town.mapId) << "it is still in sight";
-    EXPECT_EQ(lookFromMarketTo(kFarEast), swiss.mapId);
+    map.Show(east.GetLatitude(), east.GetLongitude(), 80);
+    EXPECT_EQ(GetShownMap(), swiss.mapId);
 
     ScriptedGuidance guidance;
     guidance.drawing = routing.GetRoute().GetDrawing();
     z48GetSceneMgr()->GetRoutes().SetGuidance(&guidance);
     map->StartFollowingPosition(false, nullptr, -1);
-    EXPECT_EQ(GetShownMap(), m_town.mapId) << "he is led along it";
+    EXPECT_EQ(GetShownMap(), m_town.mapId);
     z48GetSceneMgr()->GetRoutes().SetGuidance(nullptr);
 }
 
