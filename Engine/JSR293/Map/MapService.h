@@ -328,8 +328,8 @@ private:
     std::optional<uint32_t> GetMapIdAt(const vec2i& place) const override;
     void AddPlacesAt(const vec2i& place, z48Api::ILandmarkList& landmarks) override;
     bool DescribeScaleIndicator(TScaleIndicator& indicator) const override;
-    bool IsWatermarkFading() const override { return m_watermark.IsFading(); }
-    uint8_t DrawWatermark() override { return m_watermark.Draw(!m_isFrameForced); }
+    bool IsWatermarkVisible() const override { return m_watermark.IsVisible(); }
+    uint8_t GetWatermarkAlpha() override { return m_isFrameForced ? 0 : m_watermark.GetAlpha(); }
     const TVisualAlarms& GetVisualAlarms() const override { return m_alarms; }
     bool HasPendingMap() const override { return m_pendingMap != 0; }
     int32_t GetMapCoverage(bool complete) const override {

@@ -12,7 +12,7 @@ constexpr uint8_t kOpaque = 255;
 }  // namespace
 
 void CWatermark::Show() {
-    m_isOver = false;
+    m_opacity = kOpaque;
     m_start = z48PClock::Steady();
 }
 
@@ -21,19 +21,15 @@ bool CWatermark::IsPermanent() {
     return edition.hasStickyWatermark || edition.variantWithStickyWatermark == z48Platform::GetEditionVariant();
 }
 
-bool CWatermark::IsFading() const {
-    return !m_isOver && !IsPermanent() && z48Platform::GetEdition().drawsFramesForWatermark && FindAlpha() != m_drawn;
+bool CWatermark::IsVisible() const {
+    return m_isEnabled && !IsPermanent() && z48Platform::GetEdition().drawsFramesForWatermark && m_opacity != 0;
 }
 
-uint8_t CWatermark::FindAlpha() const {
+uint8_t CWatermark::GetAlpha() {
     constexpr int64_t kGoneMs = 4000, kFadeMs = 1000;
     if (!m_isEnabled) return 0;
     if (IsPermanent()) return kOpaque;
-    if (m_isOver) return 0;
     const int64_t leftMs = kGoneMs - (z48PClock::Steady() - m_start) / 1000;
-    return static_cast<uint8_t>(std::clamp<int64_t>(leftMs, 0, kFadeMs) * kOpaque / kFadeMs);
-}
-
-uint8_t CWatermark::Draw(bool isShown) {
-    return m_drawn = isShown ? FindAlpha() : 0;
+    m_opacity = std::min(m_opacity, static_cast<uint8_t>(std::clamp<int64_t>(leftMs, 0, kFadeMs) * kOpaque / kFadeMs));
+    return m_opacity;
 }

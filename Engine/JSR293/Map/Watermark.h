@@ -9,20 +9,16 @@ public:
     CWatermark() { Show(); }
 
     void Show();
-    void Hide() { m_isOver = true; }
+    void Hide() { m_opacity = 0; }
     void SetEnabled(bool on) { m_isEnabled = on; }
 
     static bool IsPermanent();
-    // Whether it looks otherwise than when it was last drawn, so that a frame is needed although nothing moves.
-    bool IsFading() const;
-    // How opaque it is in the frame that is drawn now, and may leave it out.
-    uint8_t Draw(bool isShown = true);
+    // Whether it has yet to fade, so that frames are needed although nothing moves.
+    bool IsVisible() const;
+    uint8_t GetAlpha();
 
 private:
-    uint8_t FindAlpha() const;
-
     bool m_isEnabled = true;
-    bool m_isOver = false;
-    uint8_t m_drawn = 0;
-    int64_t m_start = 0;  // of the steady clock
+    uint8_t m_opacity = 0;  // as it was last drawn
+    int64_t m_start = 0;    // of the steady clock
 };

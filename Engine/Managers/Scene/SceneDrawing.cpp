@@ -90,7 +90,7 @@ void CSceneMgr::DrawMarkers() {
 void CSceneMgr::DrawWatermark() {
     constexpr char kText[] = "Powered by ZORVA 48";
     constexpr int32_t kMargin = 5;
-    const uint8_t alpha = m_view->owner.DrawWatermark();
+    const uint8_t alpha = m_view->owner.GetWatermarkAlpha();
     if (alpha == 0) return;
 
     CRenderer& renderer = *GetRenderer();

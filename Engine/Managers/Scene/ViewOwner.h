@@ -79,10 +79,9 @@ public:
 
     // Where the scale bar stands and what its text looks like. False when there is to be none.
     virtual bool DescribeScaleIndicator(TScaleIndicator& indicator) const = 0;
-    // The line that tells where the map comes from: whether it has faded since it was last drawn, and how opaque it is
-    // in the frame that is drawn now.
-    virtual bool IsWatermarkFading() const = 0;
-    virtual uint8_t DrawWatermark() = 0;
+    // The line that tells where the map comes from: whether it is yet to fade, and how opaque it is now.
+    virtual bool IsWatermarkVisible() const = 0;
+    virtual uint8_t GetWatermarkAlpha() = 0;
 
     // What the host warns of over the map.
     virtual const TVisualAlarms& GetVisualAlarms() const = 0;

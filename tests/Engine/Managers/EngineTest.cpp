@@ -9,6 +9,7 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/HeapRefusal.h"
+#include "tests/support/LostSector.h"
 
 namespace {
 
@@ -33,6 +34,28 @@ TEST(EngineFrame, IsDrawnOnlyForAReasonAndNoFasterThanThePace) {
     map->RenderFrame();
     map->RenderFrame();
     EXPECT_EQ(map.listener.frames, 2);
+}
+
+// Everything is drawn anew as long as the watermark is there.
+TEST(EngineFrame, MakesUpForWhatTheCardHasRefusedWhileTheMapWasOpened) {
+    const struct {
+        const char* file;
+        int32_t level;
+    } kCases[] = {{"Data/Maps/Sample.cmap", TestMap::kTownLevel}, {"Data/Res/WWM.mmd", 30}};
+    for (const auto& [file, level] : kCases) {
+        TestMap map;
+        map.ShowTown(level);
+        const std::vector<uint32_t> whole = map.surface.Read();
+        std::optional<LostSector> lost(std::in_place, map.phone / file, 0, 10'000);
+        z48GetEngine()->OnMemoryRefused();  // all is read anew
+        map->GetExtension<z48Api::IMapDrawing>()->SetWatermarkEnabled(true);
+        map->StartRendering(false, nullptr);
+        map.Tick();
+        EXPECT_GT(map.CountChangedPixels(whole), 10'000) << file;
+        lost.reset();
+        map.Tick(5000 / TestMap::kFrameMs);
+        EXPECT_EQ(map.CountChangedPixels(whole), 0) << file;
+    }
 }
 
 TEST(EngineFrame, WaitsWhileLockedOrWhileAMapIsRefused) {

@@ -530,16 +530,13 @@ TEST(MapService, TheHostDrawsOnTop) {
     EXPECT_TRUE(map.surface.Read() == town);
 }
 
-TEST(MapService, TheWatermarkAsksForFramesWhileItFades) {
+TEST(MapService, TheWatermarkKeepsFramesComingUntilItHasFaded) {
     TestMap map(64, 48);
     map->GetExtension<IMapDrawing>()->SetWatermarkEnabled(true);
     map->StartRendering(false, nullptr);
     map.listener.frames = 0;
-    map.Tick(2000 / TestMap::kFrameMs);
-    EXPECT_LE(map.listener.frames, 2);
-    map.listener.frames = 0;
-    map.Tick(3000 / TestMap::kFrameMs);
-    EXPECT_NEAR(map.listener.frames, 1000 / TestMap::kFrameMs, 1);
+    map.Tick(150);
+    EXPECT_EQ(map.listener.frames, 4000 / TestMap::kFrameMs);
 }
 
 TEST(MapService, TheOverlaysLieBelowEachOther) {

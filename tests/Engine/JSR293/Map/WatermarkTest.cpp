@@ -13,10 +13,10 @@ TEST(Watermark, FadesOrStaysByTheEdition) {
         uint32_t variant;
         int64_t ms;
         int alpha;
-        bool isFading;  // a little later
+        bool isFading;
     } cases[] = {
-        {0, 2000, 255, false},        {0, 3000, 255, true},         {0, 3500, 127, true},         {0, 4000, 0, false},
-        {0x100020, 9000, 255, false}, {0x400010, 9000, 255, false}, {0x100010, 3500, 127, false},
+        {0, 3000, 255, true},         {0, 3500, 127, true},         {0, 4000, 0, false},
+        {0x100020, 9000, 255, false}, {0x400010, 9000, 255, false}, {0x100010, 9000, 0, false},
     };
     TestPlatform platform;
     TestClock clock;
@@ -25,11 +25,10 @@ TEST(Watermark, FadesOrStaysByTheEdition) {
         z48Platform::SetAppVariant(c.variant);
         CWatermark watermark;
         clock.AdvanceMs(c.ms);
-        EXPECT_EQ(watermark.Draw(), c.alpha);
-        clock.AdvanceMs(100);
-        EXPECT_EQ(watermark.IsFading(), c.isFading);
+        EXPECT_EQ(watermark.GetAlpha(), c.alpha);
+        EXPECT_EQ(watermark.IsVisible(), c.isFading);
         watermark.SetEnabled(false);
-        EXPECT_EQ(watermark.Draw(), 0);
+        EXPECT_EQ(watermark.GetAlpha(), 0);
     }
 }
 
