@@ -52,6 +52,17 @@ class CardTest extends TownSuite {
         expect(Native.VelmorSettingsGetString("voiceguidance"), "Deutsch", "the voice");
     }
 
+    @Test
+    void theMapComesBackAfterACardWithoutOne() throws IOException {
+        Path first = storage.resolveSibling("full"), second = storage.resolveSibling("bare");
+        insert(card, second);
+        Files.delete(second.resolve(".data/navigator/Data/Maps/Sample.cmap"));
+        swapCards(first, second);
+        check(getDifference(phone.settle(), town) > 0.1, "the town is still there");
+        swapCards(second, first);
+        expectSamePicture(phone.settle(), town, "the town");
+    }
+
     private void swapCards(Path old, Path next) throws IOException {
         Native.VelmorNotifySDCardStatus(true);
         Files.move(storage, old);
