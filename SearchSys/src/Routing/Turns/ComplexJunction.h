@@ -12,12 +12,13 @@
 #include "SearchSys/src/Routing/Turns/Turn.h"
 
 struct TDecision {
-    TTurn turn;              // its kind is the one decided; None also while the decision is deferred
-    TApproach approach;      // of the manoeuvre
-    TOpenDecision state{};   // as it was judged
-    bool isAtEntry = false;  // the manoeuvre is told where the complex junction was entered
-    bool isInside = false;   // the link that is taken lies within a manoeuvre
-    uint8_t leftMark = 0;    // of ESideMark
+    TTurn turn;               // its kind is the one decided; None also while the decision is deferred
+    TApproach approach;       // of the manoeuvre
+    TOpenDecision state{};    // as it was judged
+    bool isAtEntry = false;   // the manoeuvre is told where the complex junction was entered
+    bool isInside = false;    // the link that is taken lies within a manoeuvre
+    bool wasOutside = false;  // that before it does not, whatever was said of it
+    uint8_t leftMark = 0;     // of ESideMark
     uint8_t rightMark = 0;
 };
 

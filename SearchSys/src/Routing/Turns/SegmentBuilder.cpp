@@ -346,6 +346,7 @@ void CSegmentBuilder::MarkLinks(EManoeuvre kind, const TDecision& decision, cons
         if (!turn.right.Exists()) link.leftTurns = getMark(turn.left);
     }
     SetLinkFlag(link, TLinkPathData::InsideManoeuvre, decision.isInside);
+    if (decision.wasOutside) SetLinkFlag(m_links[index + 1], TLinkPathData::InsideManoeuvre, false);
 
     const int32_t manoeuvreLink = decision.isAtEntry ? m_entry.link : index;
     const TRoadTraits traits = junction.out.traits;

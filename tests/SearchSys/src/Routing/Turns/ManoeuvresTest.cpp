@@ -275,6 +275,32 @@ TEST_F(Manoeuvres, DecideWhatIsRare) {
     });
 }
 
+// Up to where it is clear. No way back to the route ends on these links.
+TEST_F(Manoeuvres, MarkTheLinksWithin) {
+    const struct {
+        const char* what;
+        std::string sketch;
+        const char* inside;  // in the order of travel
+    } cases[] = {
+        {"straight on", kFromSouth + "0,15 0,200; 0,0 0,15 inner; 0,0 200,0; 0,15 -200,15", "---"},
+        {"a turn over two corners",
+         kFromSouth + "-15,15 -200,15; 0,0 0,15 inner; 0,15 -15,15 inner; 0,0 200,0; 0,15 0,200; -15,15 -15,200",
+         "-x--"},
+        {"a few steps to the side",
+         kFromSouth + "-10,100 -10,300; 0,0 -10,19 inner; -10,19 -10,100; 0,0 200,0; -10,19 200,19; -10,100 200,100",
+         "-x--"},
+    };
+    for (const auto& each : cases) {
+        SketchedRoute route(each.sketch);
+        ASSERT_TRUE(route.Drive()) << each.what;
+        std::string inside;
+        for (const TLinkPathData& link : route->GetPathLinks()) {
+            inside.insert(0, link.flags & TLinkPathData::InsideManoeuvre ? "x" : "-");
+        }
+        EXPECT_EQ(inside, each.inside) << each.what;
+    }
+}
+
 TEST_F(Manoeuvres, PutOffOnlyWhatGoesOnToTheSameSide) {
     const std::string jog = kFromSouth + "20,14 -180,34; 0,0 20,14 inner; 0,0 30,-150; 20,14 180,126";
     Expect({
