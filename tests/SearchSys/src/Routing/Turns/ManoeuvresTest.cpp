@@ -189,6 +189,8 @@ TEST_F(Manoeuvres, TellTheStepsOfAComplexJunctionThatMatter) {
          kFromSouth + "10,15 10,200; 0,0 10,15 divided; -200,0 0,0 divided; 0,0 200,0 divided; 200,15 10,15 divided; " +
              "10,15 -200,15 divided",
          ""},
+        {"but not over one that only comes in, and half left at the fork behind it",
+         kFromSouth + "10,15 10,200; 0,0 10,15 divided; -200,0 0,0 divided; 10,15 150,160", "Bear left 10,15"},
         {"the second of two roads that go alike",
          kFromSouth + "10,10 200,-40; 0,0 10,10 inner; 0,0 200,-40; 10,10 10,200", "Turn right 10,10"},
         {"over the far corner of a square",
