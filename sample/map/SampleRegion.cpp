@@ -58,6 +58,7 @@ uint8_t GetRoadLayer(const SampleLink& link) {
 
 void FinishRoads(SampleRegion& region) {
     CutLinks(region);
+    MarkCrossings(region);
     AssignLayers(region);
     AssignLanes(region);
 }

@@ -145,6 +145,7 @@ struct SampleLink {
     // FinishRoads tells these.
     std::optional<uint8_t> layer{};  // see GetRoadLayer
     std::vector<SampleLanes> lanes{};
+    bool isInJunction = false;  // between the two carriageways of a road that it crosses
 
     bool HasHouses() const { return !left.IsEmpty() || !right.IsEmpty(); }
     bool IsForCars() const { return roadClass != Path && roadClass != PedestrianArea; }
@@ -277,7 +278,7 @@ uint8_t GetRoadLayer(const SampleLink& link);
 // Makes the links of a region what a map needs. They need only name their junctions; their numbers change.
 //  - Links end at the edges of tiles, and no two meet at both ends: routes tell an end by the links that are there.
 //  - A link is turned round where a record could not tell the side of its houses otherwise.
-//  - Junctions list their links, and links get their layers and lanes.
+//  - Junctions list their links, and links get their layers and lanes. Those inside a junction are marked.
 void FinishRoads(SampleRegion& region);
 // Land beneath everything, so that the coarse world map does not show through.
 void LayGround(SampleRegion& region);

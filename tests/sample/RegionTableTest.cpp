@@ -13,6 +13,7 @@
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestText.h"
 #include "tests/support/map/MapReader.h"
+#include "tests/support/map/RouteNet.h"
 
 namespace {
 
@@ -110,6 +111,35 @@ TEST_F(RegionTable, RoadsHaveTheirNamesAndTheSideThatPeopleDriveOn) {
         EXPECT_EQ(CHelperFunctions::_ProcessLinkName(road.name), 1);
         EXPECT_EQ(ToText(road.name), u"7, 3rd Street");
     }
+}
+
+TEST_F(RegionTable, WhoCrossesADividedRoadIsInsideTheJunctionBetweenItsCarriageways) {
+    RouteNet net;
+    const auto add = [&](const vec2d& from, const vec2d& to, bool isDivided) {
+        SampleLink& link = net.Add({from, to});
+        link.street = isDivided;
+        link.carriageway = isDivided;
+        if (isDivided) link.way = SampleLink::Forward;
+    };
+    add({100, 500}, {200, 500}, true);
+    add({200, 500}, {300, 500}, true);
+    add({300, 515}, {200, 515}, true);
+    add({200, 515}, {100, 515}, true);
+    add({200, 400}, {200, 500}, false);
+    add({200, 500}, {200, 515}, false);
+    add({200, 515}, {200, 535}, false);
+    FinishRoads(net);
+    const SampleMap files(net);
+    MapReader reader(files);
+    C3DFile file(reader.GetMapId());
+    ASSERT_TRUE(file.Init(&reader, nullptr));
+    std::string inside;
+    for (const auto& place : files.linkPlaces) {
+        TLinkAllData drawn;
+        ASSERT_EQ(file.ReadLinkDraw({place.record, place.tile}, kRLT_POINTS, drawn, nullptr), IReader::Success);
+        inside += drawn.traits & TRoadTraits::InJunction ? 'x' : '-';
+    }
+    EXPECT_EQ(inside, "-----x-");
 }
 
 TEST_F(RegionTable, TellsTheLineThatIsWrong) {

@@ -4,6 +4,7 @@
 #include "sample/map/SampleRegion.h"
 
 void CutLinks(SampleRegion& region);
+void MarkCrossings(SampleRegion& region);
 void AssignLayers(SampleRegion& region);
 void AssignLanes(SampleRegion& region);
 

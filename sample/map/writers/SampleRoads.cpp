@@ -27,10 +27,17 @@ struct Chain {
 
 // By these guidance tells a turn from a fork, and an exit from either.
 uint8_t GetChainTraits(const SampleLink& link) {
-    enum : uint32_t { Roundabout = 0x01, SlipRoad = 0x02, ControlledAccess = 0x04, Carriageway = 0x40 };
+    enum : uint32_t {
+        Roundabout = 0x01,
+        SlipRoad = 0x02,
+        ControlledAccess = 0x04,
+        InJunction = 0x20,
+        Carriageway = 0x40
+    };
     const bool isMotorway = link.roadClass == SampleLink::Motorway && !link.slipRoad;
     return static_cast<uint8_t>(link.roundabout * Roundabout | link.slipRoad * SlipRoad |
-                                isMotorway * ControlledAccess | link.carriageway * Carriageway | link.chainTraits);
+                                isMotorway * ControlledAccess | link.isInJunction * InJunction |
+                                link.carriageway * Carriageway | link.chainTraits);
 }
 
 bool HaveSameRecord(const SampleLink& a, const SampleLink& b) {
