@@ -52,6 +52,7 @@ private:
     void JudgeWithOwnBranches(TTurn& turn, const TJunction& junction) const;
     bool JudgeByItself(TTurn& turn, const TJunction& junction) const;
 
+    void PredictBear(const TTurn& turn, const TJunction& junction);
     bool TakesSecondRoad(const TTurn& turn, const TJunction& junction) const;
     bool GoesOn(const TTurn& turn, const TJunction& junction) const;
     bool HidesSideRoad(const TTurn& turn, const TJunction& junction) const;

@@ -168,7 +168,7 @@ private:
         const bool isClear = (angle > 22.5 && near > 30 && other.departure > 30) || near > 45;
         const bool isApart = other.departure >= 45 && !other.traits.Has(TRoadTraits::Connector);
         if (m_turn.kind == side.turn && ((isClear && isApart) || m_turn.comparableCount >= 3)) return side.turn;
-        return isClear ? side.bear : side.keep;
+        return isClear || m_decision.predictedBear != EManoeuvre::None ? side.bear : side.keep;
     }
 
     // The road that the route was on turns away, and it goes on straight.

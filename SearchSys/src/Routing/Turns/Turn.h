@@ -65,6 +65,7 @@ struct TOpenDecision {
     bool followsDecision = false;  // the junction before has decided a deferred one
     int32_t metresInside = 0;      // since it was entered, while it is deferred
     std::optional<TNextTurn> nextTurn;
+    EManoeuvre predictedBear = EManoeuvre::None;  // at the entry
 
     bool IsInside() const { return progress != EProgress::Outside; }
     bool IsDeferred() const { return progress >= EProgress::Silent; }

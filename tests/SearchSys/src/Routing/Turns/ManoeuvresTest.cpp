@@ -193,6 +193,12 @@ TEST_F(Manoeuvres, TellTheStepsOfAComplexJunctionThatMatter) {
          kFromSouth + "10,15 10,200; 0,0 10,15 divided; -200,0 0,0 divided; 10,15 150,160", "Bear left 10,15"},
         {"the second of two roads that go alike",
          kFromSouth + "10,10 200,-40; 0,0 10,10 inner; 0,0 200,-40; 10,10 10,200", "Turn right 10,10"},
+        {"half left, and a little further, past a street that goes between",
+         kFromSouth + "-7,12 -200,64; 0,0 -7,12 inner; 0,0 -173,100 oneway; -7,12 -180,-88",
+         "Bear left 0,0; Bear left -5,10"},
+        {"half right, and a little further, past a road to the right",
+         kFromSouth + "12,23 209,58; 0,0 12,23 inner; 0,0 193,52 divided; 0,0 -52,193; 12,23 -88,196",
+         "Bear right 0,0"},
         {"over the far corner of a square",
          kFromSouth + "10,10 10,200; 0,0 10,0 inner; 10,0 10,10 inner; 10,10 0,10 inner; 0,10 0,0 inner; " +
              "0,10 -200,10; 10,0 200,0",
@@ -277,7 +283,7 @@ TEST_F(Manoeuvres, DecideWhatIsRare) {
     });
 }
 
-// Up to where it is clear. No way back to the route ends on these links.
+// After a wrong turn, the new way does not meet the route on one of these.
 TEST_F(Manoeuvres, MarkTheLinksWithin) {
     const struct {
         const char* what;
