@@ -55,29 +55,18 @@ void CSettingsService::Flush() {
 void CSettingsService::ReadSettings() {
     m_idleTimer.StartOnce(kIdleTimeMs);
     if (m_isRead) return;
-    TSections sections;
-    if (!LoadFile(sections)) {
-        Z48_LOG(Error, "Cannot open settings file for reading!");
-        return;
-    }
-    TakeSections(std::move(sections));  // with what was set while there was no file
-    m_isRead = true;
-}
-
-void CSettingsService::TakeSections(TSections sections) {
-    for (const auto& [name, keys] : m_changes) {
-        for (const auto& [key, value] : keys) sections[name][key] = value;
-    }
-    m_sections = std::move(sections);
-    m_stamp = z48PFileStamp::Of(m_path);
+    m_isRead = LoadFile();
+    if (!m_isRead) Z48_LOG(Error, "Cannot open settings file for reading!");
 }
 
 // Makes the file when there is none. A file that can't be read to its end counts as unread: it must not be replaced by
 // a part of itself.
-bool CSettingsService::LoadFile(TSections& sections) const {
+bool CSettingsService::LoadFile() {
     z48PBinFile file;
-    if (z48PFileUtils::GetFileSize(m_path) < 0) return file.Open(m_path, z48PBinFile::Create);
-    if (!file.Open(m_path, z48PBinFile::ReadOnly)) return false;
+    if (!file.Open(m_path, z48PFileUtils::IsMissing(m_path) ? z48PBinFile::CreateReadWrite : z48PBinFile::ReadOnly)) {
+        return false;
+    }
+    TSections sections;
     z48PAString section;
     z48PAString line;
     while (file.ReadLine(line)) {
@@ -91,17 +80,18 @@ bool CSettingsService::LoadFile(TSections& sections) const {
         const std::string_view value = equals == text.npos ? text : text.substr(equals + 1);
         sections[section][z48PAString(text.substr(0, equals))] = value;
     }
-    return file.GetRemaining() <= 0;
+    if (file.GetRemaining() > 0) return false;
+    for (const auto& [name, keys] : m_changes) {
+        for (const auto& [key, value] : keys) sections[name][key] = value;
+    }
+    m_sections = std::move(sections);
+    return true;
 }
 
 bool CSettingsService::WriteSettings() {
     if (m_changes.empty()) return true;
-    const bool isOther = m_isRead && !m_stamp.IsSameFile(z48PFileStamp::Of(m_path));
-    TSections sections;
-    const bool isKnown = isOther ? LoadFile(sections) : m_isRead;
-    if (isOther && isKnown) TakeSections(std::move(sections));
     z48PFileReplacement replacement;
-    if (!isKnown || !replacement.Open(m_path)) {
+    if (!LoadFile() || !replacement.Open(m_path)) {
         Z48_LOG(Error, "Cannot open settings file for writing!");
         return false;
     }

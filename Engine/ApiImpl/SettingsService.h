@@ -2,12 +2,11 @@
 //
 // The copy is read at the first access and given up ten seconds after the last one, so that changes made by other
 // programs are seen. Before that its own changes are written: beside the old file, which is then replaced. Changes that
-// can't be written stay in memory, and each later flush tries again. Into a file that is another one by then, such as
-// that of another storage card, only the changes go.
+// can't be written stay in memory, and each later flush tries again. Only they go into the file, which may be that of
+// another storage card by then.
 #pragma once
 
 #include "Engine/Api/SettingsService.h"
-#include "Platform/IO/FileStamp.h"
 #include "Platform/Text/DString.h"
 #include "Platform/Time/Timers.h"
 
@@ -43,9 +42,7 @@ private:
     void TimerEvent() override { Flush(); }
     // The first step of every access.
     void ReadSettings();
-    bool LoadFile(TSections& sections) const;
-    // As the file has them, and over them the changes.
-    void TakeSections(TSections sections);
+    bool LoadFile();
     // True when the file holds all that is in memory.
     bool WriteSettings();
     // Null when there is no such key.
@@ -56,7 +53,6 @@ private:
     z48PAString m_section = kDefaultSection;
     TSections m_sections;
     TSections m_changes;  // of them, those that the file lacks
-    z48PFileStamp m_stamp;
     bool m_isRead = false;
     z48PTimer m_idleTimer;
 };
