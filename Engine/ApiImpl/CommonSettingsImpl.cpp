@@ -161,12 +161,10 @@ EApiResult CCommonSettingsImpl::GetBestLanguage(ILanguage*& best, const ILanguag
 
 EApiResult CCommonSettingsImpl::SetLanguage(const IString& name) {
     return CatchOutOfMemory([&] {
-        CSceneMgr& scene = m_engine.GetSceneMgr();
-        const auto& installed = scene.GetStringResources().GetAvailableLanguages();
+        const auto& installed = m_engine.GetSceneMgr().GetStringResources().GetAvailableLanguages();
         const auto found = std::find_if(installed.begin(), installed.end(),
                                         [&](const TInstalledLanguage& one) { return one.name == TextOf(name); });
         if (found == installed.end() || !LoadLanguage(TLanguageCode(found->code))) return KNotFound;
-        m_labelLanguage = m_mapLanguage == ENativeLanguage ? kNativeNames : scene.GetUILanguage();
         ApplyLanguage();
         return KNoError;
     });
@@ -181,9 +179,12 @@ bool CCommonSettingsImpl::LoadLanguage(const TLanguageCode& language) {
     return false;
 }
 
+TLanguageCode CCommonSettingsImpl::GetLabelLanguage() const {
+    return m_mapLanguage == EAutomaticLanguage ? TLanguageCode() : kNativeNames;
+}
+
 void CCommonSettingsImpl::SetMapLanguage(EMapLanguage language) {
     m_mapLanguage = language;
-    m_labelLanguage = language == EAutomaticLanguage ? TLanguageCode() : kNativeNames;
     ApplyLanguage();
 }
 

@@ -3,6 +3,8 @@
 // Engine thread only; the host's network provider reports there, too.
 #pragma once
 
+#include <atomic>
+
 #include "Engine/Api/Network.h"
 #include "Engine/ApiImpl/InstalledVoices.h"
 #include "Engine/Managers/EngineOwner.h"
@@ -22,7 +24,7 @@ public:
     // --- For the engine
 
     vec2i GetDpi() const override { return m_dpi; }
-    const TLanguageCode& GetLabelLanguage() const override { return m_labelLanguage; }
+    TLanguageCode GetLabelLanguage() const override;
     z48Api::IOffboardListener* GetOffboardListener() const override { return m_offboardListener; }
     z48Api::ICommandLogObserver* GetFrameRecorder() const override { return m_frameRecorder; }
     bool RequestConnection() override;
@@ -103,8 +105,7 @@ private:
     CEngine& m_engine;
     bool m_useMetric = true;
     vec2i m_dpi{250, 250};  // until the host tells
-    EMapLanguage m_mapLanguage = EAutomaticLanguage;
-    TLanguageCode m_labelLanguage;
+    std::atomic<EMapLanguage> m_mapLanguage = EAutomaticLanguage;
     z48ApiImpl::CVoiceImpl m_voice;
     z48ApiImpl::CInstalledVoices m_voices;
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <thread>
 
 #include "Engine/Api/List.h"
 #include "Engine/Api/TypeImplementation.h"
@@ -11,7 +12,7 @@
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/System.h"
-#include "tests/support/Engine/TestPhone.h"
+#include "tests/support/Engine/TestSearching.h"
 
 using namespace z48Api;
 using namespace z48ApiImpl;
@@ -106,15 +107,28 @@ TEST_F(CommonSettings, ChangeTheLanguageOfTextsAndNames) {
     for (const ILanguage& language : *languages) {
         EXPECT_EQ(Settings().SetLanguage(language.GetName()), KNoError);
         EXPECT_EQ(GetLanguage(), language.GetLanguage().GetTextA());
-        EXPECT_EQ(Settings().GetLabelLanguage(), z48GetSceneMgr()->GetUILanguage());
+        EXPECT_EQ(z48GetSceneMgr()->GetLanguage(), z48GetSceneMgr()->GetUILanguage());
     }
     languages->Release();
 
     Settings().SetMapLanguage(ICommonSettings::ENativeLanguage);
     EXPECT_EQ(Settings().SetLanguage(CStringImpl(u"Deutsch")), KNoError);
-    EXPECT_EQ(Settings().GetLabelLanguage().language, TLanguageCode::Pack("qaa"));
+    EXPECT_EQ(z48GetSceneMgr()->GetLanguage().language, TLanguageCode::Pack("qaa"));
     Settings().SetMapLanguage(ICommonSettings::EAutomaticLanguage);
-    EXPECT_EQ(Settings().GetLabelLanguage().language, 0);
+    EXPECT_EQ(z48GetSceneMgr()->GetLanguage().language, TLanguageCode::Pack("deu"));
+}
+
+// That has a thread of its own, which reads names.
+using CommonSettingsConcurrent = CommonSettings;
+TEST_F(CommonSettingsConcurrent, ChangeTheLanguageDuringASearch) {
+    TestSearching search(m_phone);
+    for (int32_t round = 0; round < 8; ++round) {
+        ASSERT_EQ(search.Request("markt"), KNoError);
+        m_phone.Tick();
+        std::this_thread::sleep_for(std::chrono::microseconds(50 << round));
+        Settings().SetMapLanguage(round % 2 ? ICommonSettings::EAutomaticLanguage : ICommonSettings::ENativeLanguage);
+        EXPECT_EQ(search.Wait(), KNoError);
+    }
 }
 
 TEST_F(CommonSettings, KeepTheLanguageWhenAnotherCannotBeLoaded) {
