@@ -142,8 +142,7 @@ std::optional<ITmcGuidance::TPlace> z48GpsAndNav::GetPlaceOnRoute() const {
 void z48GpsAndNav::TakeSnapshot() {
     const z48std::vector<TLinkMapMatchInfo>& matches = m_vehicle.GetMatches().links;
     z48PMutexLock lock(m_snapshotLock);
-    m_snapshot.match = {.isGuiding = m_partners.routing && m_partners.routing->GetRoutingInfo().bGPSMode,
-                        .pathLink = GetPathLink(),
+    m_snapshot.match = {.pathLink = GetPathLink(),
                         .position = m_vehicle.GetMatch().projection,
                         .roadClass = m_vehicle.GetRoad().roadClass};
     // A new request clears the matches, which the calculation still needs.

@@ -27,7 +27,6 @@ public:
     static constexpr int32_t kNoLink = INT32_MAX;
 
     struct TMatch {
-        bool isGuiding = false;         // from the current position
         int32_t pathLink = kNoLink;     // under the vehicle
         vec2i position;                 // on it, map-relative
         uint8_t roadClass = UINT8_MAX;  // of the road that the vehicle is on, of the route or not

@@ -85,7 +85,7 @@ const TWayPoint* CRoutingEngine::GetWaypointOnLink(int32_t link) const {
     if (static_cast<size_t>(link) + 1 < links.size()) return nullptr;
     const IRouteMatcher::TMatch match = m_matcher ? m_matcher->GetMatch() : IRouteMatcher::TMatch();
     const bool isOnSecond = link > 0 && match.pathLink == link - 1 && IsLegOnOneLink(links[link], links[link - 1]);
-    const bool hasLeftIt = match.isGuiding && match.pathLink != IRouteMatcher::kNoLink && match.pathLink != link;
+    const bool hasLeftIt = m_route.info.bGPSMode && match.pathLink != IRouteMatcher::kNoLink && match.pathLink != link;
     return hasLeftIt && !isOnSecond ? nullptr : &m_currentPosition;
 }
 

@@ -288,7 +288,7 @@ TEST_F(Segments, TakeTrafficAndAreDroppedOnTheWay) {
     EXPECT_EQ(segments[0].trafficPosition, route.GetPlace({0, 0}));
 
     ASSERT_TRUE(route->ComputeTraffic());
-    vehicle.match = {true, 0, {5, 6}};
+    vehicle.match = {0, {5, 6}};
     route->DropPassedSegments(1);
     EXPECT_THAT(GetAll(segments, &TPathSegment::nextWaypoint), ElementsAre(1, 1));
     EXPECT_THAT(GetAll(links, &TLinkPathData::nextTurn), ElementsAre(1, 0, 0, 0));
