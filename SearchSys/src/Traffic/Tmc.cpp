@@ -135,9 +135,7 @@ void CTmc::OnExtrasMessage(int32_t index) {
         CTmcStore::TEntry entry = {std::move(message), nullptr};
         if (entry.message.HasLinks()) {
             CreateItem(entry);
-            for (const TTmcLink& link : addition.links) {
-                matcher.BuildTmcBlockItem(link, entry.message, entry.message.index, addition.blocks);
-            }
+            matcher.BuildTmcBlocks(entry.message, addition.links, addition.blocks);
         }
         addition.entries.push_back(std::move(entry));
         m_store.Gather(std::move(addition));

@@ -194,7 +194,12 @@ bool CTmcMatcher::PlaceMessage(TTrafficMessageEx& message, std::span<TTmcLink> l
     return true;
 }
 
-void CTmcMatcher::BuildTmcBlockItem(const TTmcLink& link, const TTrafficMessageEx& message, int32_t messageIndex,
+void CTmcMatcher::BuildTmcBlocks(const TTrafficMessageEx& message, std::span<const TTmcLink> links,
+                                 z48std::vector<TRoadBlock>& blocks) const {
+    for (const TTmcLink& link : links) BuildTmcBlockItem(link, message, blocks);
+}
+
+void CTmcMatcher::BuildTmcBlockItem(const TTmcLink& link, const TTrafficMessageEx& message,
                                     z48std::vector<TRoadBlock>& blocks) const {
     if (message.category == kNoBlock) return;
     const uint32_t directionBits = message.direction == -1 ? 1 : message.direction == 1 ? 2 : 0;
@@ -206,7 +211,7 @@ void CTmcMatcher::BuildTmcBlockItem(const TTmcLink& link, const TTrafficMessageE
     TRoadBlock block = {.link = link.link,
                         .reduceFactor = static_cast<float>(message.speedEffect) / 100,
                         .uniqueId = static_cast<int32_t>((location | code << 16) & kIdBits),
-                        .message = messageIndex,
+                        .message = message.index,
                         .vehicles = message.vehicles,
                         .tmcClass = message.category};
     if (const auto at = std::ranges::find(blocks, block.link, &TRoadBlock::link); at != blocks.end()) {

@@ -13,9 +13,9 @@ public:
     // when the map can't be read.
     bool ProcessMessage(TTrafficMessageEx& message, z48std::vector<TTmcLink>& links);
 
-    // Adds what the link means for routes. Of several messages on one link the slowest counts.
-    void BuildTmcBlockItem(const TTmcLink& link, const TTrafficMessageEx& message, int32_t messageIndex,
-                           z48std::vector<TRoadBlock>& blocks) const;
+    // Adds what the message means for routes on these links.
+    void BuildTmcBlocks(const TTrafficMessageEx& message, std::span<const TTmcLink> links,
+                        z48std::vector<TRoadBlock>& blocks) const;
 
 private:
     // As the table writes it, and in its order.
@@ -32,6 +32,9 @@ private:
     bool ReadKey(uint32_t index, TKey& key);
     bool CheckTMCLink(TTmcLink& link, const TTrafficMessageEx& message);
     bool ReadRoad(const TLinkRef& link, TLinkRoutingData& road) const;
+    // Of several on one road the slowest counts.
+    void BuildTmcBlockItem(const TTmcLink& link, const TTrafficMessageEx& message,
+                           z48std::vector<TRoadBlock>& blocks) const;
     bool PlaceMessage(TTrafficMessageEx& message, std::span<TTmcLink> links);
 
     C3DFile& m_map;
