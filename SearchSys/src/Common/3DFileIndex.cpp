@@ -39,6 +39,24 @@ bool HasToken(std::u16string_view name, z48PWTextRef token, bool strict) {
     return false;
 }
 
+// The numbers that may be a house's. One that the street's name has is not, unless it was typed twice. Where some stand
+// beside the name, no others are: "Flat 3, 12 Main Street", "Main Street 12/3".
+z48std::vector<const TLocationSearchToken*> ChooseNumbers(const z48PWString& street,
+                                                          std::span<const TLocationSearchToken> tokens) {
+    z48PWString name = street;
+    CHelperFunctions::_ProcessLinkName(name);
+    CMapDB::NormalizeName(name, false);
+    const auto isOfName = [&](size_t i) { return i < tokens.size() && HasToken(name, tokens[i].text, false); };
+    z48std::vector<const TLocationSearchToken*> besideName, others;
+    for (size_t i = 0; i < tokens.size(); ++i) {
+        if (!(tokens[i].flags & TLocationSearchToken::IsNumber)) continue;
+        const bool mayBeOfName = !(tokens[i].flags & TLocationSearchToken::IsRepeated);
+        if (mayBeOfName && CHelperFunctions::HasNumberInName(street, tokens[i].text.View())) continue;
+        (isOfName(i - 1) || isOfName(i + 1) ? besideName : others).push_back(&tokens[i]);
+    }
+    return besideName.empty() ? others : besideName;
+}
+
 // A side of a link whose houses have been told the number that is searched for.
 class CHouseCheck {
 public:
@@ -292,8 +310,7 @@ C3DFile::TReadMapError C3DFile::FillAddressRecord(const TLinkRef& link, TLocAddr
     return IReader::Success;
 }
 
-// The first number that is among the houses decides. One that the street's name has is not that of a house, unless it
-// was typed twice.
+// The first number that is among the houses decides.
 void C3DFile::MatchHouseNumber(const TLinkAllData& link, TLocAddressRecord& address,
                                std::span<const TLocationSearchToken> tokens) const {
     address.linkRecord = TLinkRef::kNone;
@@ -304,17 +321,14 @@ void C3DFile::MatchHouseNumber(const TLinkAllData& link, TLocAddressRecord& addr
     constexpr int32_t kNumbersWithoutDash = 2;  // how the supplier of that map writes them
     const bool dropsDash =
         GetMap().GetDataSupplier() == kNumbersWithoutDash && (address.left.IsPlain() || address.right.IsPlain());
-    for (const TLocationSearchToken& token : tokens) {
-        if (!(token.flags & TLocationSearchToken::IsNumber)) continue;
-        const bool mayBeOfName = !(token.flags & TLocationSearchToken::IsRepeated);
-        if (mayBeOfName && CHelperFunctions::HasNumberInName(link.name, token.text.View())) continue;
-        z48PWText<60> text = token.text;
-        bool hasDash = token.flags & TLocationSearchToken::HasDash;
+    for (const TLocationSearchToken* const token : ChooseNumbers(link.name, tokens)) {
+        z48PWText<60> text = token->text;
+        bool hasDash = token->flags & TLocationSearchToken::HasDash;
         if (hasDash && dropsDash) {
             text.ReplaceAll(u"-", u"");
             hasDash = false;
         }
-        const bool isExact = hasDash || token.flags & TLocationSearchToken::IsExact;
+        const bool isExact = hasDash || token->flags & TLocationSearchToken::IsExact;
         if (MatchHouse(link.link, address, text, isExact)) return;
     }
 }

@@ -13,26 +13,20 @@ constexpr char16_t kFoldedMark = 7;  // stands for all punctuation
 constexpr char16_t kJoinMark = 8;
 constexpr std::u16string_view kTokenSeparators = u" <>\u0007";
 
-// A dash between digits belongs to a number.
+// A dash between digits belongs to a number. A slash behind one parts two, but for "12 1/2", which is told as 12.
 z48PWString FoldPunctuation(std::u16string_view text) {
     constexpr std::u16string_view kPunctuation = u";[]()-,\r\n";
     z48PWString folded{z48PWTextRef(text)};
     const std::span<char16_t> units = folded.Units();
     for (size_t i = 0; i < units.size(); ++i) {
-        const bool isInNumber =
-            text[i] == u'-' && i > 0 && i + 1 < text.size() && z48IsDigit(text[i - 1]) && z48IsDigit(text[i + 1]);
-        if (!isInNumber && kPunctuation.find(text[i]) != kPunctuation.npos) units[i] = kFoldedMark;
+        const bool isBehindDigit = i > 0 && z48IsDigit(text[i - 1]);
+        const bool isInNumber = text[i] == u'-' && isBehindDigit && i + 1 < text.size() && z48IsDigit(text[i + 1]);
+        const bool parts = text[i] == u'/' && isBehindDigit;
+        if (parts || (!isInNumber && kPunctuation.find(text[i]) != kPunctuation.npos)) units[i] = kFoldedMark;
+        if (isBehindDigit && text.substr(i).starts_with(u" 1/2 ")) std::fill_n(&units[i], 4, kFoldedMark);
     }
     folded.TrimLeftCharSet(kTokenSeparators);
     return folded;
-}
-
-// Behind a name "12/3/7" is house 12 with its staircase and door. In front of one "3/12" is flat 3 of house 12, and
-// "12 1/2" lies between two houses.
-void DropStaircase(TToken& token) {
-    const std::u16string_view text = token.text.View();
-    const size_t end = text.find_first_not_of(u"0123456789");
-    if (end != 0 && end != text.npos && text[end] == u'/') token.text.SetLength(static_cast<int32_t>(end));
 }
 
 // "12a" becomes 12. Other texts are numbers when one of their last two characters is a digit.
@@ -80,7 +74,6 @@ void CutWords(z48PWString& folded, bool skipsJoinMarks, z48std::vector<TToken>& 
         if (NameParts::IsHan(word)) {
             token.flags |= TToken::IsHan;
         } else if (!word.empty()) {
-            if (tokens.size() > 1 && !(tokens[tokens.size() - 2].flags & TToken::IsNumber)) DropStaircase(token);
             MarkNumber(token);
         }
         at = text.find_first_not_of(kTokenSeparators, at + word.size());

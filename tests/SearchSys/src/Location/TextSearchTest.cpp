@@ -181,7 +181,10 @@ TEST_F(TextSearch, AddressesAreFoundAsLettersBearThem) {
     ExpectFirstResults(m_search, m_market,
                        {
                            {u"Rosenweg 5/3/7, 3294 Wallern", u"<5> Rosenweg"},  // with staircase and door
-                           {u"Eichgasse 5, 3294 Wallern", u"Wallern"},          // not that house of another street
+                           {u"Flat 3, 5 Rosenweg, Wallern", u"<5> Rosenweg"},
+                           {u"Unit 3/5 Rosenweg, Wallern", u"<5> Rosenweg"},
+                           {u"5 1/2 Rosenweg, Wallern", u"<5> Rosenweg"},
+                           {u"Eichgasse 5, 3294 Wallern", u"Wallern"},  // not that house of another street
                        });
 }
 
