@@ -48,5 +48,10 @@ say "What no native shows yet the API does: all that is drawn, satellite picture
 build/release/tests/make_gallery out/card/.data/navigator out/gallery
 for pictures in world building pick weather; do build/release/tests/make_${pictures}_pictures out; done
 
+say "What an application can call, and what it hears: out/reference/index.html"
+# A method or a field without a comment is an error.
+javadoc -J-Duser.language=en -quiet -package -Xdoclint:missing -Xmaxwarns 9999 -sourcepath host/java -d out/reference \
+    com.kvo.velmor.engine com.kvo.velmor.engine.service 2>&1 | (! grep -A 1 -e 'no comment' -e 'error:')
+
 say "Begin with out/drive-plan.png, out/drive.txt and out/drive.wav. All that lies in out/:"
 ls out
