@@ -539,94 +539,251 @@ public final class Native {
     public static native boolean VelmorStoreGetItemList(int kind, int detail, DataTask task);
 
     // Routes and guidance
+    /**
+     * Kind, length and time of the route on the map, in words: that of guidance, or the one that
+     * {@link #VelmorStartAnimation} has drawn with step 2. Empty without one, and null without an engine.
+     */
     public static native String VelmorGetRouteSummary();
+    /**
+     * What to do on the way, from the beginning of each leg to its end, for all routes on the map: that of guidance
+     * comes first. Empty without a route, see {@link #VelmorGetRouteSummary}.
+     */
     public static native ItineraryData[] VelmorGetRouteItineraries();
+    /**
+     * For the next route and the next guidance, until others are set or the engine stops. It begins with the fastest
+     * way for a car, with traffic and without ferries. Answers 0, or -1 for null and without an engine.
+     */
     public static native int VelmorNavigationSetRoutePreferences(RoutePreferences preferences);
+    /** Writes what holds now into the object. Answers 0, or -1 for null and without an engine. */
     public static native int VelmorNavigationGetRoutePreferences(RoutePreferences preferences);
+    /**
+     * What the driver is warned of from now on, also during guidance. Each start begins with the defaults. Answers 0,
+     * or -1 for null and without an engine.
+     */
     public static native int VelmorNavigationSetAlarmPreferences(AlarmPreferences preferences);
+    /** Writes what holds now into the object. Answers 0, or -1 for null and without an engine. */
     public static native int VelmorNavigationGetAlarmPreferences(AlarmPreferences preferences);
+    /**
+     * Where the next routes begin, until another place is set. Guidance begins at the vehicle instead. The altitude is
+     * not read.
+     */
     public static native void VelmorSetDeparture(double latitude, double longitude, double altitude);
+    /**
+     * Where the next routes and guidance lead, in place of all destinations so far. It stays when guidance has ended.
+     * The altitude is not read.
+     */
     public static native void VelmorSetDestination(double latitude, double longitude, double altitude);
+    /**
+     * Like {@link #VelmorSetDestination}, with stops on the way: the last place is the destination. The altitudes may
+     * be null. Changes nothing when there are not as many longitudes as latitudes.
+     */
     public static native void VelmorSetDestinations(double[] latitudes, double[] longitudes, double[] altitudes);
+    /** Silences guidance until false is set or the engine stops. The message that is being spoken ends at once. */
     public static native void VelmorSetMuteInNavigation(boolean isMute);
+    /** What {@link #VelmorSetMuteInNavigation} has set last; false after a start. */
     public static native boolean VelmorIsMuteInNavigation();
+    /**
+     * Like {@link #VelmorStartRoutingForDrive}, on foot. It changes the route preferences for good: they walk, avoid
+     * motorways, toll roads and ferries, and do without traffic. Before the next drive, set its own again.
+     */
     public static native int VelmorStartRoutingForWalk();
+    /**
+     * Calculates the way from the departure to the destinations, as the route preferences have it, while the ticks go
+     * on. Answers 0 or a negative code; either way {@link #ShowRoutingResult} tells the end. A calculation that still
+     * runs is cancelled. {@link #VelmorStartAnimation}, which needs a surface, puts the route on the map.
+     */
     public static native int VelmorStartRoutingForDrive();
+    /** Ends the calculation; {@link #ShowRoutingResult} tells 3 before this returns. Answers -1 when none runs. */
     public static native int VelmorCancelRouting();
+    /** Whether a route is being calculated. That of guidance doesn't count. */
     public static native boolean VelmorIsRoutingActive();
+    /** Takes the routes off the map, and with them their summary and itinerary. The one that guidance follows stays. */
     public static native void VelmorClearRoute();
-    /** Chooses preferences that stay: before the next drive, set its own again. */
+    /**
+     * Like {@link #VelmorStartNavigationForDrive}, on foot. It changes the route preferences for good, as
+     * {@link #VelmorStartRoutingForWalk} does: before the next drive, set its own again.
+     */
     public static native int VelmorStartNavigationForWalk();
+    /**
+     * Guides to the destinations, from the vehicle's next position on, with or without a surface. Answers 0, or -10
+     * while guidance runs; any other code is told by {@link #ShowRoutingResult}, too. {@link #NaviRouteUpdated} comes
+     * with the route, and {@link #NaviDestinationReach} or {@link #NaviError} ends it.
+     */
     public static native int VelmorStartNavigationForDrive();
+    /**
+     * Ends guidance and forgets all routes, also the one that was calculated last. {@link #NaviError} tells -3 before
+     * this returns.
+     */
     public static native void VelmorCancelNavigation();
+    /** Says again what comes next. Does nothing without guidance, when it is mute, and while a message is spoken. */
     public static native void VelmorUpdateNavigationSound();
+    /** Whether guidance runs, also while it waits for a position or looks for the way. */
     public static native boolean VelmorIsNavigationActive();
 
     // Traffic
+    /**
+     * 0 when nothing is fetched, 2 during a query, 1 when {@link #VelmorSettingsSetTrafficPreference} has the traffic
+     * fetched at an interval: then no query is taken. -1 without an engine.
+     */
     public static native int VelmorTrafficGetTrafficUpdateMode();
+    /** Like {@link #VelmorTrafficQuery}, around the middle of the map, which needs a surface. */
     public static native int VelmorTrafficQueryInMapCenter(int radius);
+    /**
+     * Fetches the traffic messages within a radius of 1000 to 1000000 metres from the map server; a larger one counts
+     * as 20000. Answers 0 when {@link #updateTrafficQueryResult} will follow, -25 while there is no connection, -1 when
+     * {@link #VelmorTrafficGetTrafficUpdateMode} is not 0, or another negative code.
+     */
     public static native int VelmorTrafficQuery(double latitude, double longitude, int radius);
+    /** Ends the query. {@link #updateTrafficQueryResult} tells -3. Answers 0, or -1 when there is none. */
     public static native int VelmorTrafficCancel();
 
     // Positions
+    /**
+     * Drives a recorded log again: gps_record_r.txt in .data/navigator, if "POSITIONLOGS" is on in the settings file.
+     * Positions are taken without this call, too.
+     */
     public static native void VelmorInitializeGps();
+    /** Does nothing. */
     public static native void VelmorUninitializeGps();
-    /** Times are milliseconds since 1970, the speed is metres a second, and the bearing degrees from north. */
+    /**
+     * A fix of the phone, for the next tick. Times are milliseconds since 1970; a fix with the satelliteTime of the
+     * last one is no new one. Accuracy and altitude are metres, the speed metres a second, the bearing degrees from
+     * north. hasAltitude, hasAccuracy and provider are not read: an unknown accuracy is -1, and counts only with 3
+     * satellites.
+     */
     public static native void VelmorSetGpsPosition(long satelliteTime, long fixTime, double latitude, double longitude,
             boolean hasAltitude, double altitude, boolean hasAccuracy, double accuracy, boolean hasBearing,
             double bearing, boolean hasSpeed, double speed, int provider);
+    /**
+     * Begins a new report of the satellites: {@link #VelmorSetGpsSatellite} for each, then
+     * {@link #VelmorFinishGpsSatellite}. Without reports a fix counts by its accuracy.
+     */
     public static native void VelmorStartGpsSatellite();
+    /**
+     * One satellite, by any number that is its own. Azimuth and elevation are degrees, the signal is 0 to 99. The first
+     * 32 of a report count.
+     */
     public static native void VelmorSetGpsSatellite(int number, double azimuth, double elevation, double signal,
             boolean isUsed);
+    /** How many satellites the next fixes rest on. With 0 they count by their accuracy. */
     public static native void VelmorFinishGpsSatellite(int usedCount);
+    /** Does nothing. */
     public static native void VelmorSetGpsStatus(int status);
 
     // Pins and places
+    /**
+     * Puts a green pin at a pixel of the map, which needs a surface. Answers its id, or -1. The ten newest pins stay,
+     * also over a restart. {@link #notifyStorageIOError} tells when the card refuses one.
+     */
     public static native int VelmorAddTemporaryLandmark(int x, int y);
+    /** Like {@link #VelmorAddTemporaryLandmark}, at a place, and without a surface, too. The altitude is not read. */
     public static native int VelmorAddTemporaryLandmarkCoord(double latitude, double longitude, double altitude);
+    /** Removes the green pin of that id, if there is one. Answers how many are left. */
     public static native int VelmorRemoveTemporaryLandmark(int id);
+    /** Removes all green pins. Answers whether none is left. */
     public static native boolean VelmorRemoveAllTemporaryLandmark();
+    /**
+     * The address that {@link #LandmarkPack} tells when the green pin is picked. It replaces the last one; null is an
+     * empty text. Answers false when there is no such pin, or the card refuses it.
+     */
     public static native boolean VelmorUpdateTemporaryLandmarkAddress(int id, String country, String state,
             String county, String city, String street, String houseNumber, String countryCode);
+    /** Like {@link #VelmorAddIndicatorLandmarkCoord}, at a pixel of the map, which needs a surface. */
     public static native int VelmorAddIndicatorLandmark(int x, int y, String iconPath);
+    /**
+     * Puts a pin with a picture on the map: that of a file, by its whole path, or Data/kvo/indicator.png for null. A
+     * file named like a kind of places ({@link NativeSearch}), such as "hotel.png", need not be there: that is always
+     * the kind's own symbol. Answers -1 when there is no such picture. Only {@link #VelmorRemoveIndicatorLandmark}
+     * removes the pin again, whatever number this answers. The altitude is not read.
+     */
     public static native int VelmorAddIndicatorLandmarkCoord(double latitude, double longitude, double altitude,
             String iconPath);
+    /**
+     * Queues pins with numbers. Once there is a surface, each {@link #JNIEngineNotifyKVO} shows the next. Answers how
+     * many wait, or -1 for an empty array and for a negative mLandmarkID: those before it stay in the queue.
+     */
     public static native int VelmorAddIndicatorLandmarksCoord(LandmarkInfo[] landmarks);
+    /** Removes all indicator pins, also those that still wait. */
     public static native boolean VelmorRemoveIndicatorLandmark();
+    /**
+     * Removes the pin that {@link #VelmorAddIndicatorLandmarksCoord} got with that mLandmarkID. Answers false when
+     * there is none, and for all pins from before the last start.
+     */
     public static native boolean VelmorRemoveIndicatorLandmarkbyID(int id);
+    /** Does nothing, and answers true. {@link NativeIndexer#VelmorTmpWMDBInsert} shows a saved place on the map. */
     public static native boolean VelmorAddWendmarkLandmark(double latitude, double longitude, double altitude, int id);
+    /** Takes the map's own number of the place, which nothing tells: use {@link NativeIndexer#VelmorTmpWMDBDelete}. */
     public static native boolean VelmorRemoveWendmarkLandmark(int id);
+    /** Does nothing. {@link NativeIndexer#VelmorTmpWMDBResetDb} takes all saved places off the map. */
     public static native void VelmorRemoveAllWenmdrakLandmark();
+    /** Does nothing, and answers false: the map shows no contacts. */
     public static native boolean VelmorAddContactCLandmark(double latitude, double longitude, double altitude, int id);
+    /** Does nothing, and answers false. */
     public static native boolean VelmorRemoveContactLandmark(int id);
+    /** Does nothing. */
     public static native void VelmorRemoveAllContactLandmark();
 
     // Recent searches
+    /**
+     * Keeps the last 100 places that the user has picked, for commands 0 and 1 of {@link NativeSearch}. 101 adds a
+     * place and 102 an address, with the keys of a place that was found there, "icon_path" and "full_address". 103 adds
+     * a saved place and 104 a stop of a trip, with "name", "icon_path", "id" and "data_source"; 105 and 106 delete them
+     * by the last two. 107 deletes all, 108 the int array "id" of "recent_id". Answers 0, or -1 for another command.
+     */
     public static native int VelmorRecentCmd(int command, Bundle arguments);
 
     // Countries
+    /**
+     * The names of countries in the language of the engine's texts, by codes of three letters, such as "CHE". Empty for
+     * an unknown code. Null without an engine.
+     */
     public static native String[] VelmorMapDetailsGetCountryNameByCountryCode(String[] codes);
+    /** The name of the country at a place, in the same language. Empty at sea, null without an engine. */
     public static native String VelmorMapDetailsGetCountryNameByCoordinates(double latitude, double longitude);
+    /** Like {@link #VelmorMapDetailsGetCountryNameByCoordinates}, as a code of three letters. */
     public static native String VelmorMapDetailsGetCountryCodeByCoordinates(double latitude, double longitude);
 
     // Callbacks of the start
+    /**
+     * Asked at each start: what tells this phone from all others, in 12 characters or more. Without it
+     * {@link #VelmorGetEngineStatus} is 1, and 15 when it is shorter.
+     */
     static String getDeviceId() { return (String) application.call("getDeviceId"); }
+    /**
+     * Asked at each start: the path of Velmor.ini, in a folder that no other application may write. The folder must
+     * exist, or no setting is saved; the file need not.
+     */
     static String getSettingFileName() { return (String) application.call("getSettingFileName"); }
+    /** Comes at each start, and tells 16: zoom levels go from 0, the closest, to 15. */
     static void SetNumOfZoomLevel(int count) { application.call("SetNumOfZoomLevel", count); }
+    /** Comes at each start, and tells 12, which is how many flags {@link #VelmorSetLandmarkFilter} takes. */
     static void SetNumOfLandmarkCategory(int count) { application.call("SetNumOfLandmarkCategory", count); }
 
     // Callbacks of the drawing surface
+    /**
+     * Asked where {@link #EglIsInitialize} answers false: makes the surface and its context, and answers whether they
+     * are there.
+     */
     static boolean EglInitialize() { return Boolean.TRUE.equals(application.call("EglInitialize")); }
+    /** Whether there is a context for OpenGL ES 1. Without one {@link #VelmorSetEglSurface} shows nothing. */
     static boolean EglIsInitialize() { return Boolean.TRUE.equals(application.call("EglIsInitialize")); }
+    /** Is never asked. */
     static boolean EglIsSharing() { return Boolean.TRUE.equals(application.call("EglIsSharing")); }
+    /** Makes the context current on this thread, before each frame. After false nothing is drawn. */
     static boolean EglMakeCurrent() { return Boolean.TRUE.equals(application.call("EglMakeCurrent")); }
+    /** Comes after each frame, which it has to show by swapping the buffers. The answer is not read. */
     static boolean EglDoneCurrent() { return Boolean.TRUE.equals(application.call("EglDoneCurrent")); }
+    /** A frame lacks nothing. Comes only for a surface with negative sides, as for still pictures, and tells 0. */
     static void notifyMapRenderedComplete(int status) { application.call("notifyMapRenderedComplete", status); }
 
     // Callbacks of the map, guidance, traffic and the phone
     /**
-     * The way ahead, in metres and seconds. The index is the place in {@link #VelmorGetRouteItineraries}, followRoad says
-     * what to do, and turnFamily and turnIndex are the icon, as in {@link ItineraryData}. The lanes may be null.
+     * What comes next, with each fix and whenever a value changes, in metres, seconds and metres a second. The index is
+     * the row of {@link #VelmorGetRouteItineraries} that is being driven, followRoad says what to do at its end, or
+     * the address of the stop or destination there, as mTurn of {@link ItineraryData} does; turnFamily and turnIndex
+     * are the icon of that. The seconds lead to the destination, and travelled counts from the start of guidance. The
+     * lanes may be null. When fixes stop, an estimate goes on for 30 seconds; then the speed is 0 until the next fix.
+     * hasPosition stays true.
      */
     static void updateNavigationInstruction(double speed, int index, boolean hasPosition, String nextStreet,
             String followRoad, int turnFamily, int turnIndex, double toTurn, double toDestination, int seconds,
@@ -634,113 +791,227 @@ public final class Native {
         application.call("updateNavigationInstruction", speed, index, hasPosition, nextStreet, followRoad, turnFamily,
                 turnIndex, toTurn, toDestination, seconds, travelled, street, lanes);
     }
+    /**
+     * All that is ahead, again and again: 0 safety cameras, 1 traffic, 2 rest areas, 3 toll stations, each from the
+     * nearest on. Categories are numbers within the type, distances are metres. The delay is that of the next traffic
+     * event on the route, in seconds, else -1. {@link #VelmorNavigationSetAlarmPreferences} chooses what is told.
+     */
     static void updateNavigationLandmark(int[] types, int[] categories, String[] names, double[] distances,
             int[] delays) {
         application.call("updateNavigationLandmark", types, categories, names, distances, delays);
     }
+    /** Nothing is ahead any more. Comes also when guidance begins. */
     static void updateNavigationLandmarkZero() { application.call("updateNavigationLandmarkZero"); }
-    /** 1 for faster than the limit, which is the speed, and 0 for no more. */
+    /**
+     * 1, many times a second, while the vehicle is faster than the limit, which speed tells in metres a second; 0 once
+     * when that is over. Comes without guidance, too.
+     */
     static void updateNavigationSpeedAlarm(int kind, double speed) {
         application.call("updateNavigationSpeedAlarm", kind, speed);
     }
+    /**
+     * Guidance has a route, which is on the map with its summary and itinerary. Comes again after a wrong turn, for a
+     * better way, and when turns that are behind have left the itinerary.
+     */
     static void NaviRouteUpdated() { application.call("NaviRouteUpdated"); }
+    /** Guidance has ended at the destination, and its route leaves the map. The next ticks speak the last message. */
     static void NaviDestinationReach() { application.call("NaviDestinationReach"); }
+    /**
+     * Guidance has ended before the destination: -3 by {@link #VelmorCancelNavigation} or with the engine, -13 when its
+     * map was deleted or replaced, else the negative of a code of {@link #ShowRoutingResult}.
+     */
     static void NaviError(int code) { application.call("NaviError", code); }
+    /**
+     * Answers {@link #VelmorTrafficQuery} for that place. The reason is 0, or why there is nothing: -3 cancelled, -25
+     * no connection, or another code. For each event there are the number of its symbol, milliseconds since 1970, the
+     * street and a text.
+     */
     static void updateTrafficQueryResult(int reason, double latitude, double longitude, int[] categories, long[] times,
             String[] names, String[] descriptions) {
         application.call("updateTrafficQueryResult", reason, latitude, longitude, categories, times, names,
                 descriptions);
     }
+    /**
+     * The end of a calculated route (kind 0), or why guidance can't begin (1). The result is 0 for a route, 3
+     * cancelled, 4 no such way to travel, 14 no memory, 15 no destination, 18 no thread, 19 no way, no departure, a
+     * place in no map, or places on different maps, 20 too far for the device, 25 the device lacks a part of the map
+     * and there is no connection.
+     */
     static void ShowRoutingResult(int kind, int result) { application.call("ShowRoutingResult", kind, result); }
+    /** Answers {@link #VelmorTransformScreenToWgs}, before that returns: 0, 0 where the pixel shows no ground. */
     static void SetPOIGeoCode(double latitude, double longitude, double altitude) {
         application.call("SetPOIGeoCode", latitude, longitude, altitude);
     }
+    /**
+     * Answers {@link #VelmorTransformWgsToScreen} and {@link #VelmorSettingsGetCompassPosition}, before they return.
+     * The pixel of a place may lie beyond the surface.
+     */
     static void SetScreenXY(int x, int y) { application.call("SetScreenXY", x, y); }
+    /** Whether the user is on the phone: then no message begins. */
     static boolean GetTelephonyInUse() { return Boolean.TRUE.equals(application.call("GetTelephonyInUse")); }
+    /**
+     * Answers {@link #VelmorSettingsGetLanguageListByIndex} and {@link #VelmorSettingsGetVoiceGuidanceByIndex} with a
+     * name, before they return. The value is 0.
+     */
     static void SetCommonData(String text, int value) { application.call("SetCommonData", text, value); }
+    /**
+     * Whether data comes from the map server: true with the first, and false after 1.5 seconds without any, or when the
+     * engine can't go online. {@link #JNIEngineNotifyKVO} looks.
+     */
     static void NetworkConnectionStatusUpdate(boolean isOnline) {
         application.call("NetworkConnectionStatusUpdate", isOnline);
     }
+    /** Never comes. Search command 7 tells an address, see {@link NativeSearch}. */
     static void UpdateAddress(String country, String state, String county, String city, String street,
             String houseNumber) {
         application.call("UpdateAddress", country, state, county, city, street, houseNumber);
     }
+    /**
+     * Answers {@link #VelmorGetTrafficEventByIndex}, before that returns: 0, the street, the day as 2026/1/29, and what
+     * has happened.
+     */
     static void UpdateTrafficEvent(int code, String name, String date, String description) {
         application.call("UpdateTrafficEvent", code, name, date, description);
     }
+    /** The step of {@link #VelmorStartAnimation} has ended or was stopped. The numbers are those it was given. */
     static void animationComplete(int value, int step) { application.call("animationComplete", value, step); }
+    /** Never comes: the engine reads Java's default Locale. */
     static void getLocaleString() { application.call("getLocaleString"); }
+    /**
+     * Countries, by codes of three letters and by name. Kind 1: their installed maps are older than the map server
+     * supports, and online maps wait until they are replaced. Kind 2: the user often looks at this country online, so
+     * that its map is worth installing; once in each run.
+     */
     static void sendMapDownloadNotify(int kind, String[] codes, String[] names) {
         application.call("sendMapDownloadNotify", kind, codes, names);
     }
+    /**
+     * The map has come to rest after {@link #VelmorSet3DMode} (animations has bit 1), a flight of
+     * {@link #VelmorZoomToCoordinates} (8), or on its way back to the vehicle (16), as with a new surface that follows
+     * it. The place is its middle or the vehicle, and 2147483647 while that is unknown. A larger detailLevel is closer;
+     * it is no zoom level.
+     */
     static void sendMapControlNotify(int animations, int detailLevel, double latitude, double longitude,
             double altitude) {
         application.call("sendMapControlNotify", animations, detailLevel, latitude, longitude, altitude);
     }
+    /** The map that follows the vehicle has chosen another zoom level, by its speed. */
     static void updateAutoZoomLevelChange(int level) { application.call("updateAutoZoomLevelChange", level); }
+    /** Is never asked. */
     static boolean CancelAnimation() { return Boolean.TRUE.equals(application.call("CancelAnimation")); }
+    /** The card has refused a green pin or an indicator pin. The code is -6. */
     static void notifyStorageIOError(int code) { application.call("notifyStorageIOError", code); }
+    /** Answers {@link #TransformRealToMapWgs}, before that returns. */
     static void updatetransformLocation(double latitude, double longitude) {
         application.call("updatetransformLocation", latitude, longitude);
     }
-    /** Asks for {@link #VelmorRunPostCmd} with the same handle and bundle, after that time. */
+    /** Asks for {@link #VelmorRunPostCmd} with the same handle and bundle, after that time. The answer is not read. */
     static int postDelay(int handle, Bundle bundle, int milliseconds) {
         return application.call("postDelay", handle, bundle, milliseconds) instanceof Integer answer ? answer : 0;
     }
+    /** The engine is going offline, and needs its ticks for so long. Whoever ticks all the time has nothing to do. */
     static void enableTimerForPeriod(long milliseconds) { application.call("enableTimerForPeriod", milliseconds); }
+    /** A message of guidance begins: the moment to turn the music down. */
     static void callbackSoundPlayingStart() { application.call("callbackSoundPlayingStart"); }
+    /** The message has ended, and none waits. */
     static void callbackSoundPlayingComplete() { application.call("callbackSoundPlayingComplete"); }
 
     // Callbacks of the search
+    /** A place or an address that was found, or one of the recent searches. {@link NativeSearch} lists the keys. */
     static void callbackPOIStreet(Bundle item) { application.call("callbackPOIStreet", item); }
+    /** An area that was found. {@link NativeSearch} lists the keys. */
     static void callbackAdmin(Bundle item) { application.call("callbackAdmin", item); }
+    /** A saved place that was found, or that is among the recent searches. {@link NativeSearch} lists the keys. */
     static void callbackItem(Bundle item) { application.call("callbackItem", item); }
+    /** Never comes. */
     static void callbackCategory(String name, int id, int count) {
         application.call("callbackCategory", name, id, count);
     }
+    /** Never comes: {@link #callbackStart} begins each search. */
     static void callbackNearbyStart(int count) { application.call("callbackNearbyStart", count); }
+    /** Never comes: {@link #callbackFinal} ends each search. */
     static void callbackNearbyFinal() { application.call("callbackNearbyFinal"); }
+    /** Never comes: {@link #callbackStart} begins each search. */
     static void callbackPOIGroupingSearchStart(int count) { application.call("callbackPOIGroupingSearchStart", count); }
+    /** At most so many places follow. The group is their category as in "categoryarray", or 0 for places of all. */
     static void callbackCategoryGroupStart(int count, int group) {
         application.call("callbackCategoryGroupStart", count, group);
     }
+    /** The end of that group. For points of interest of all categories it tells their number instead. */
     static void callbackCategoryGroupFinal(int group) { application.call("callbackCategoryGroupFinal", group); }
+    /** Never comes: {@link #callbackFinal} ends each search. */
     static void callbackPOIGroupingSearchFinal() { application.call("callbackPOIGroupingSearchFinal"); }
+    /** Never comes: {@link #callbackStart} begins each search. */
     static void callbackAdminGroupingSearchStart(int count) {
         application.call("callbackAdminGroupingSearchStart", count);
     }
+    /**
+     * So many places or areas inside this area follow. The level is 0 for a country, 1 for a state, 2 for a county, 3
+     * for a city and 4 for its parts; area is the "id".
+     */
     static void callbackAdminGroupStart(int count, int level, int area, String name) {
         application.call("callbackAdminGroupStart", count, level, area, name);
     }
+    /** The end of that group, with the same values. */
     static void callbackAdminGroupFinal(int count, int level, int area, String name) {
         application.call("callbackAdminGroupFinal", count, level, area, name);
     }
+    /** Never comes: {@link #callbackFinal} ends each search. */
     static void callbackAdminGroupingSearchFinal() { application.call("callbackAdminGroupingSearchFinal"); }
+    /** Never comes. */
     static void callbackCategoryEnumStart(int count) { application.call("callbackCategoryEnumStart", count); }
+    /** Never comes. */
     static void callbackCategoryEnumFinal() { application.call("callbackCategoryEnumFinal"); }
+    /** Never comes: {@link #callbackStart} begins each search. */
     static void callbackAdminEnumStart(int count) { application.call("callbackAdminEnumStart", count); }
+    /** Never comes: {@link #callbackFinal} ends each search. */
     static void callbackAdminEnumFinal() { application.call("callbackAdminEnumFinal"); }
+    /** Never comes: {@link #callbackStart} begins each search. */
     static void callbackReverseGeoCodeStart(int count) { application.call("callbackReverseGeoCodeStart", count); }
+    /** Never comes: {@link #callbackFinal} ends each search. */
     static void callbackReverseGeoCodeFinal() { application.call("callbackReverseGeoCodeFinal"); }
+    /** Never comes: {@link #callbackStart} begins each search. */
     static void callbackExactAddressSearchStart(int count) {
         application.call("callbackExactAddressSearchStart", count);
     }
+    /** Never comes: {@link #callbackFinal} ends each search. */
     static void callbackExactAddressSearchFinal() { application.call("callbackExactAddressSearchFinal"); }
+    /**
+     * The search goes on when {@link NativeSearch#VelmorSearchCmd} gets the same command again. Without that nothing
+     * more comes, {@link #callbackFinal} neither.
+     */
     static void callbackContinue() { application.call("callbackContinue"); }
+    /**
+     * Results follow: at most so many, 100 while nobody knows, -1 when they come in groups, or 0 for groups of saved
+     * places. May come twice in a search that goes on, and not at all when nothing is found.
+     */
     static void callbackStart(int count) { application.call("callbackStart", count); }
+    /** The search has ended. Comes once, but not when the command has answered a negative code. */
     static void callbackFinal() { application.call("callbackFinal"); }
 
     // Callbacks of the content store
+    /**
+     * An answer of the content store begins, or goes on after {@link #callbackStoreOpenCatalogResult}. The task is that
+     * of the request.
+     */
     static void callbackStoreOpenCatalogStart(DataTask task) {
         application.call("callbackStoreOpenCatalogStart", task);
     }
+    /** An item of the answer, or the outcome of a command. {@link DataTask} lists the keys. */
     static void callbackAddBundle(Bundle item, DataTask task) { application.call("callbackAddBundle", item, task); }
+    /** A part of a catalogue is there, and can be shown. {@link #callbackStoreOpenCatalogStart} begins the next. */
     static void callbackStoreOpenCatalogResult(DataTask task) {
         application.call("callbackStoreOpenCatalogResult", task);
     }
+    /** The answer has ended. */
     static void callbackStoreOpenCatalogFinal(DataTask task) {
         application.call("callbackStoreOpenCatalogFinal", task);
     }
+    /**
+     * How many percent of the item are downloaded: 100 when it is installed, -1 for a failure, -7 for no room. The task
+     * is that of the latest request, so go by the id. Once a second download has begun, the first tells its end only
+     * here.
+     */
     static void callbackContentStoreUpdateProgress(long id, int progress, DataTask task) {
         application.call("callbackContentStoreUpdateProgress", id, progress, task);
     }
