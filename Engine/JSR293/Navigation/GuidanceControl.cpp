@@ -23,7 +23,7 @@ CGuidanceControl::CGuidanceControl(CNavigationService& routes, CSceneMgr& scene)
 }
 
 void CGuidanceControl::Close() {
-    m_listener = nullptr;
+    m_listener = m_cutOff = nullptr;
     Detach();
     m_route = {};
     m_guidance.SetRouteKeeper(nullptr);
@@ -40,8 +40,7 @@ void CGuidanceControl::Tell(Call call) const {
 
 EApiResult CGuidanceControl::StartNavigation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
                                              INavigationListener* navigationListener, IProgressListener* listener) {
-    TellOfLostMap();
-    if (m_drive.IsGuided()) return KInUse;
+    if (IsBusy()) return KInUse;
     if (waypoints.GetCount() == 0) return KBadArgument;
     const std::optional<vec2i> vehicle = m_guidance.GetPlace();
     const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints, vehicle);
@@ -55,8 +54,7 @@ EApiResult CGuidanceControl::StartNavigation(const ILandmarkList& waypoints, con
 
 EApiResult CGuidanceControl::StartSimulation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
                                              INavigationListener* navigationListener, IProgressListener* listener) {
-    TellOfLostMap();
-    if (m_drive.IsGuided()) return KInUse;
+    if (IsBusy()) return KInUse;
     if (waypoints.GetCount() < 2) return KBadArgument;
     const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints);
     if (!mapId) return m_routes.ExplainMissingMap(waypoints);
@@ -105,7 +103,7 @@ EApiResult CGuidanceControl::StartTour(TRouteInstance& route) {
 // --- End
 
 void CGuidanceControl::StopNavigation() {
-    if (m_hasLostMap) return TellOfLostMap();
+    if (m_cutOff) return TellOfClosedMap();
     if (IsNavigated(m_route.GetRouteId())) m_routes.CancelRouteCommand(m_route.GetRouteId(), KCancelled);
 }
 
@@ -134,17 +132,19 @@ void CGuidanceControl::OnRouteDeleted(TRouteId id) {
 
 // Whoever hears that his map has been closed may begin anew at once. That takes its next version, which is not there
 // before the next frame.
-void CGuidanceControl::ReportError(EApiResult reason) {
-    m_hasLostMap = reason == KMapClosed;
-    if (!m_hasLostMap) TellError(reason);
+void CGuidanceControl::ReportError(INavigationListener* listener, EApiResult reason) {
+    if (reason == KMapClosed) {
+        m_cutOff = listener;
+    } else {
+        TellError(listener, reason);
+    }
 }
 
-void CGuidanceControl::TellOfLostMap() {
-    if (std::exchange(m_hasLostMap, false)) TellError(KMapClosed);
+void CGuidanceControl::TellOfClosedMap() {
+    TellError(std::exchange(m_cutOff, nullptr), KMapClosed);
 }
 
-void CGuidanceControl::TellError(EApiResult reason) {
-    INavigationListener* const listener = std::exchange(m_listener, nullptr);
+void CGuidanceControl::TellError(INavigationListener* listener, EApiResult reason) const {
     if (!listener) return;
     const auto lock = m_scene.GetEngine().LockUpdates();
     listener->NavigationError(reason);
@@ -160,8 +160,12 @@ bool CGuidanceControl::IsNavigated(TRouteId id) const {
     return id != kNoRouteId && m_drive.GetRoute().id == id;
 }
 
+bool CGuidanceControl::IsBusy() const {
+    return m_cutOff || m_drive.IsGuided();
+}
+
 bool CGuidanceControl::IsNavigationActive() const {
-    return m_drive.IsGuided() && !m_tour.IsStarted();
+    return IsBusy() && !m_tour.IsStarted();
 }
 
 void CGuidanceControl::SetDriversView(bool isDriversView) {
@@ -270,7 +274,7 @@ bool CGuidanceControl::ComputeRoute(uint32_t routeId, TRouteCalcMode mode) {
 
 void CGuidanceControl::UpdateNavigation() {
     m_routes.DropDeletedRoutes();
-    TellOfLostMap();
+    TellOfClosedMap();
     if (std::exchange(m_turnsNorth, false) && m_scene.GetController()) m_scene.GetController()->RotateToNorth(false);
     TRouteInstance* const route = FindNavigatedRoute();
     if (route && route->awaitsServer) return LookForWayWithoutServer(*route);

@@ -46,7 +46,7 @@ public:
     void StopSimulation() override;
     EApiResult PauseSimulation() override;
     EApiResult ResumeSimulation() override;
-    bool IsSimulationRunning() const override { return m_tour.IsStarted(); }
+    bool IsSimulationRunning() const override { return m_cutOff || m_tour.IsStarted(); }
     bool IsSimulationPaused() const override { return m_tour.IsPaused(); }
     EApiResult GetSimulatedRoute(z48Api::IRoute& route) const override;
     EApiResult SetSimulationSpeed(double speed) override { return m_tour.SetSpeed(speed); }
@@ -88,8 +88,10 @@ public:
     void OnRouteFailed(TRouteId id);
     // It is about to be deleted.
     void OnRouteDeleted(TRouteId id);
-    // The navigated route is gone, for that reason.
-    void ReportError(EApiResult reason);
+    // Of the navigated route, which is about to be deleted. The next drive may begin before this one's end is told.
+    z48Api::INavigationListener* TakeListener() { return std::exchange(m_listener, nullptr); }
+    // The route that it was guided along is gone, for that reason.
+    void ReportError(z48Api::INavigationListener* listener, EApiResult reason);
 
     EApiResult AvoidSegment(TRouteInstance& route, int32_t segment);
     void ClearTrafficMessages();
@@ -112,13 +114,14 @@ private:
         z48Api::INavigationListener* navigationListener;
         z48Api::IProgressListener* listener;
     };
+    bool IsBusy() const;
     EApiResult Begin(const TRequest& request, uint32_t mapId, bool isSimulation);
     EApiResult StartTour(TRouteInstance& route);
     bool RedoSimulation(TRouteInstance& route);
     void LookForWayWithoutServer(const TRouteInstance& route);
     void Detach();
-    void TellError(EApiResult reason);
-    void TellOfLostMap();
+    void TellError(z48Api::INavigationListener* listener, EApiResult reason) const;
+    void TellOfClosedMap();
     EApiResult SetUserRoadBlocks(int32_t metres, int32_t segment, CRoutingEngine* engine);
     TRouteInstance* FindNavigatedRoute() const;
     // With the frames and the commands held back.
@@ -133,8 +136,9 @@ private:
     bool m_turnsNorth = false;  // the map, after a simulated drive
 
     z48Api::INavigationListener* m_listener = nullptr;
+    // Of a drive whose map was closed. It has still to hear of that, and counts as guided until then.
+    z48Api::INavigationListener* m_cutOff = nullptr;
     z48ApiImpl::CRouteImpl m_route;  // keeps the navigated one
     bool m_isOffRoute = true;
-    bool m_hasLostMap = false;  // and the listener has still to hear of it
     z48PTime m_searchedFix;  // the last one from which a way without the server was looked for
 };

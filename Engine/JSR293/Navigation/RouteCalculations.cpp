@@ -286,14 +286,14 @@ void CNavigationService::HandleRouteError(TRouteId id, TAlgErrors error) {
 void CNavigationService::CancelRouteCommand(TRouteId id, EApiResult reason) {
     TRouteInstance* route = m_routes.Find(id);
     if (!route) return;
-    const bool wasNavigated = m_guidance.IsNavigated(id);
+    INavigationListener* const driver = m_guidance.IsNavigated(id) ? m_guidance.TakeListener() : nullptr;
     IProgressListener* waiting = route->state == ERouteState::Idle ? nullptr : route->listener;
     const bool isAtServer = route->state == ERouteState::Calculating && !route->engine->IsComputing();
     if (reason == KCancelled && isAtServer && IsOnline()) CancelServerRequests(*route);
     DeleteRouteFromStore(id);
 
     Tell(waiting, [reason](IProgressListener& listener) { listener.NotifyComplete(reason, nullptr); });
-    if (wasNavigated) m_guidance.ReportError(reason);
+    if (driver) m_guidance.ReportError(driver, reason);
 }
 
 void CNavigationService::GiveUpRoute(TRouteId id, EApiResult reason) {

@@ -221,7 +221,8 @@ TEST_F(GuidanceControlTest, WhoHearsThatHisMapWasClosedMayBeginAnewAtOnce) {
     listener.trigger = closed;
     listener.action = [&] { EXPECT_EQ(Start(), z48Api::KNoError); };
     maps.GetOpenMaps().CloseMap(z48GetSceneMgr()->GetNavigationSys()->GetMapId());
-    EXPECT_FALSE(guidance->IsNavigationActive());
+    EXPECT_TRUE(guidance->IsNavigationActive()) << "until he has heard of it";
+    EXPECT_EQ(Start(), z48Api::KInUse);
     ASSERT_TRUE(WaitFor(closed));
     listener.events.clear();
     ASSERT_TRUE(WaitFor("on route"));
@@ -232,6 +233,19 @@ TEST_F(GuidanceControlTest, WhoHearsThatHisMapWasClosedMayBeginAnewAtOnce) {
     listener.events.clear();
     map.Tick(2);
     EXPECT_EQ(listener.events, "");
+}
+
+// Whoever waits for a route hears of its end before the driver does.
+TEST_F(GuidanceControlTest, ADriveThatBeginsWhileAnotherEndsIsHeardOf) {
+    ASSERT_EQ(Start(), z48Api::KNoError);
+    ASSERT_TRUE(map.phone.TickUntil([&] { return !progress.Take().empty(); }));
+    progress.action = [&] {
+        progress.action = nullptr;
+        EXPECT_EQ(Start(), z48Api::KNoError);
+    };
+    guidance->StopNavigation();
+    EXPECT_EQ(listener.events, "error " + std::to_string(z48Api::KCancelled) + "; ");
+    EXPECT_TRUE(WaitFor("on route"));
 }
 
 TEST_F(GuidanceControlTest, TheMapGlidesOnWhenTheVehicleHasStopped) {
