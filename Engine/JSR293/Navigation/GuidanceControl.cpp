@@ -39,7 +39,7 @@ void CGuidanceControl::Tell(Call call) const {
 // --- Start
 
 EApiResult CGuidanceControl::StartNavigation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
-                                             INavigationListener* navigationListener, IProgressListener* listener) {
+                                             INavigationListener* navigationListener, IProgressListener* listener) try {
     if (IsBusy()) return KInUse;
     if (waypoints.GetCount() == 0) return KBadArgument;
     const std::optional<vec2i> vehicle = m_guidance.GetPlace();
@@ -50,10 +50,12 @@ EApiResult CGuidanceControl::StartNavigation(const ILandmarkList& waypoints, con
     const EApiResult result = Begin({waypoints, preferences, navigationListener, listener}, *mapId, false);
     Z48_LOG(Info, "CNavigationService::StartNavigation - end");
     return result;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 EApiResult CGuidanceControl::StartSimulation(const ILandmarkList& waypoints, const IRoutePreferences& preferences,
-                                             INavigationListener* navigationListener, IProgressListener* listener) {
+                                             INavigationListener* navigationListener, IProgressListener* listener) try {
     if (IsBusy()) return KInUse;
     if (waypoints.GetCount() < 2) return KBadArgument;
     const std::optional<uint32_t> mapId = m_routes.ChooseMapForWaypoints(waypoints);
@@ -62,6 +64,8 @@ EApiResult CGuidanceControl::StartSimulation(const ILandmarkList& waypoints, con
     const EApiResult result = Begin({waypoints, preferences, navigationListener, listener}, *mapId, true);
     Z48_LOG(Info, "CNavigationService::StartSimulation - end");
     return result;
+} catch (const std::bad_alloc&) {
+    return KOutOfMemory;
 }
 
 EApiResult CGuidanceControl::Begin(const TRequest& request, uint32_t mapId, bool isSimulation) {

@@ -22,6 +22,7 @@
 #include "tests/support/Engine/TestMap.h"
 #include "tests/support/Engine/TestRouting.h"
 #include "tests/support/Engine/TestSearching.h"
+#include "tests/support/HeapRefusal.h"
 
 namespace {
 
@@ -233,6 +234,27 @@ TEST_F(GuidanceControlTest, WhoHearsThatHisMapWasClosedMayBeginAnewAtOnce) {
     listener.events.clear();
     map.Tick(2);
     EXPECT_EQ(listener.events, "");
+}
+
+TEST_F(GuidanceControlTest, WithoutMemoryAStartEndsInItsCode) {
+    const z48ApiImpl::CLandmarkList places =
+        TestRouting::ToLandmarks({TestRouting::kLindenstrasse, TestRouting::kOberlorn});
+    const auto startInVain = [](auto start) {
+        int32_t refusals = 0;
+        for (z48Api::EApiResult code = z48Api::KOutOfMemory; code != z48Api::KNoError; ++refusals) {
+            const HeapRefusal refusal(refusals);
+            code = start();
+            if (code != z48Api::KNoError && code != z48Api::KOutOfMemory) return code;
+        }
+        EXPECT_GT(refusals, 5);
+        return z48Api::KNoError;
+    };
+    EXPECT_EQ(startInVain([&] { return guidance->StartNavigation(places, preferences, &listener, &progress); }),
+              z48Api::KNoError);
+    guidance->StopNavigation();
+    EXPECT_EQ(startInVain([&] { return simulation->StartSimulation(places, preferences, &listener, &progress); }),
+              z48Api::KNoError);
+    simulation->StopSimulation();
 }
 
 // Whoever waits for a route hears of its end before the driver does.
