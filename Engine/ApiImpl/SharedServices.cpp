@@ -203,7 +203,6 @@ void CServicesManager::TakeCardBack() {
     if (m_iconService) m_iconService->Reopen(GetCardFolder() + kReadOnlyIcons);
     if (stores) stores->ReloadLandmarkStores();
     m_engine->GetSceneMgr().GetMaps().GetList()->Reload(false);
-    if (m_jsrServer) m_jsrServer->GetClient().SelectMapsAtCursor();  // the last card may have had none
     RefreshInstalledItems();
 }
 

@@ -47,7 +47,8 @@ public:
         while (CMapService* service = cursor.Next()) visit(*service);
     }
 
-    // After a new list of maps has come: whoever has lost his map takes it again, or another.
+    // After a new list of maps has come: whoever has lost his map takes it again, or another, and whoever had
+    // none may find his.
     void ReselectMaps();
     void SelectMapsAtCursor();
     // What concerns pending maps stops at the first service that fails.

@@ -53,7 +53,8 @@ public:
     virtual bool SetMapOfActiveService(uint32_t mapId) = 0;
     // Each view takes the map under its cursor, and asks for it if it is not on the device.
     virtual bool RequestMapsOfViews() = 0;
-    // The list of the installed maps is new: views whose map was closed meanwhile take it again, or another.
+    // The list of the installed maps is new: views whose map was closed meanwhile take it again, or another. Those that
+    // had none may find theirs.
     virtual void ReselectMaps() = 0;
     // For the views that have been waiting for it.
     virtual void OpenPendingMap(uint32_t mapId) = 0;

@@ -140,7 +140,7 @@ public:
     uint32_t GetPendingMapId() const { return m_pendingMap; }
     // Asks the server again for the map that it waits for. False when it can't be asked.
     bool CheckPendingMap();
-    // If its map has been closed, it takes that one again, or the one under the cursor.
+    // If its map has been closed, it takes that one again. Without any it takes the one under the cursor.
     void ReselectCurrentMap();
     void SelectMapAtCursor();
 

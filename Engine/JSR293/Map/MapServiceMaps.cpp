@@ -60,7 +60,7 @@ bool CMapService::CheckPendingMap() {
 
 void CMapService::ReselectCurrentMap() {
     const uint32_t lost = m_map->GetLostId();
-    if (lost == 0) return;
+    if (lost == 0 && (GetCurrentMapId() != 0 || HasPendingMap())) return;
     if (m_scene.GetMaps().GetList()->FindMap(lost) >= 0) {
         SetCurrentMap(lost);
     } else {

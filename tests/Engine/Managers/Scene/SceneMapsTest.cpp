@@ -259,6 +259,17 @@ TEST_F(InstalledMaps, AnOpenMapFollowsItsRegionFiles) {
     EXPECT_EQ(countLocationFiles(), 1);
 }
 
+TEST_F(InstalledMaps, TheFirstOneIsShownAsSoonAsItIsThere) {
+    std::filesystem::remove(m_phone / kInstalledRegion);
+    ASSERT_EQ(m_phone.Start(), z48Api::KNoError);
+    TestMap map(m_phone);
+    ASSERT_FALSE(z48GetCurrentMap());
+    ASSERT_TRUE(InstallRegion(m_phone / "", m_town));
+    ASSERT_TRUE(GetMaps().GetList()->Reload(true));
+    map.Settle();
+    EXPECT_TRUE(z48GetCurrentMap());
+}
+
 // The threads of the engine at their work. Each reads item after item and makes one number of what it learns: 0 while a
 // tile is not there. The map has two region files without the finest tiles, which lie in the folder of tiles.
 class Readers {
