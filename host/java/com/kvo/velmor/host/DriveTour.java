@@ -36,9 +36,8 @@ public final class DriveTour {
             new Position(46.86393, 7.20532),
             new Position(46.86359, 7.20578),
     };
-    private static final double TOWN_SPEED = 15, DEGREE = 111195;
+    private static final double TOWN_SPEED = 15;
     private static final int WIDTH = 640, HEIGHT = 960, LONGEST = 150, PICTURE_EVERY = 20;
-    private static final long SECOND = 1_000_000_000;
 
     private final Phone phone;
     private final Path out;
@@ -46,7 +45,6 @@ public final class DriveTour {
     private final Path words;
     private int wordsTold;
     private boolean isSpeaking;
-    private long start;
     private long seconds;
     private String lastLine = "";
 
@@ -105,7 +103,7 @@ public final class DriveTour {
             tellWords();
             return isSpeaking = false;
         });
-        phone.drive(WAY[0], getHeading(0), 0);
+        phone.drive(WAY[0], 0, 0);
         phone.flyTo(WAY[0], 3);
         phone.follow();
         phone.tilt(true);
@@ -113,10 +111,13 @@ public final class DriveTour {
         int result = Native.VelmorStartNavigationForDrive();
         if (result != 0) throw new IllegalStateException("guidance does not start: " + result);
 
-        start = System.nanoTime();
+        Ride ride = new Ride(phone, TOWN_SPEED, WAY);
         long nextPicture = PICTURE_EVERY / 2;
         while (Native.VelmorIsNavigationActive() && seconds < LONGEST) {
-            driveOneSecond();
+            ride.driveOneSecond();
+            seconds = ride.getSeconds();
+            List<Object[]> instructions = phone.takeCalls("updateNavigationInstruction");
+            if (!instructions.isEmpty()) tellTurn(instructions.get(instructions.size() - 1));
             if (seconds < nextPicture) continue;
             phone.saveFrame(out.resolve("drive-%03d.png".formatted(seconds)));
             nextPicture += PICTURE_EVERY;
@@ -126,23 +127,6 @@ public final class DriveTour {
         phone.tickUntil("the end of the last message", () -> !isSpeaking);
         tell("arrived");
         phone.savePicture(out.resolve("drive-arrived.png"));
-    }
-
-    /** On a slow computer the vehicle goes as far, with fewer fixes: the engine looks at the clock. */
-    private void driveOneSecond() {
-        long now = System.nanoTime();
-        double driven = TOWN_SPEED * (now - start) / SECOND, left = driven;
-        int leg = 0;
-        while (leg + 2 < WAY.length && left > getLength(leg)) left -= getLength(leg++);
-        double share = Math.min(left / getLength(leg), 1);
-        Position from = WAY[leg], to = WAY[leg + 1];
-        Position place = new Position(from.latitude() + share * (to.latitude() - from.latitude()),
-                from.longitude() + share * (to.longitude() - from.longitude()));
-        phone.drive(place, getHeading(leg), driven > 0 && share < 1 ? TOWN_SPEED : 0);
-        phone.tickUntil("the next second", () -> System.nanoTime() - now >= SECOND);
-        seconds = (System.nanoTime() - start) / SECOND;
-        List<Object[]> instructions = phone.takeCalls("updateNavigationInstruction");
-        if (!instructions.isEmpty()) tellTurn(instructions.get(instructions.size() - 1));
     }
 
     /** A message is put together from several sounds. */
@@ -168,17 +152,5 @@ public final class DriveTour {
         String text = "%3d s  ".formatted(seconds) + String.format(Locale.ROOT, line, arguments);
         System.out.println(text);
         told.println(text);
-    }
-
-    private static double getEast(int leg) {
-        return (WAY[leg + 1].longitude() - WAY[leg].longitude()) * Math.cos(Math.toRadians(WAY[leg].latitude()));
-    }
-
-    private static double getLength(int leg) {
-        return Math.hypot(getEast(leg), WAY[leg + 1].latitude() - WAY[leg].latitude()) * DEGREE;
-    }
-
-    private static double getHeading(int leg) {
-        return (Math.toDegrees(Math.atan2(getEast(leg), WAY[leg + 1].latitude() - WAY[leg].latitude())) + 360) % 360;
     }
 }

@@ -26,7 +26,6 @@ public final class TrafficTour {
     private static final int WIDTH = 960, HEIGHT = 640, STREETS = 4;
     private static final int PHASE = 10, DRIVE = 3 * PHASE;
     private static final double SPEED = 5;
-    private static final long SECOND = 1_000_000_000;
 
     private final Phone phone;
     private final Server server;
@@ -106,23 +105,19 @@ public final class TrafficTour {
         Native.VelmorSetDestination(OBERLORN.latitude(), OBERLORN.longitude(), 0);
         int result = Native.VelmorStartNavigationForDrive();
         if (result != 0) throw new IllegalStateException("guidance does not start: " + result);
+        Ride ride = new Ride(phone, SPEED, STREET_BEGIN, STREET_END);
         for (int second = 0; second < DRIVE; ++second) {
             if (second == PHASE) server.reportTraffic(NEW_BRIDGE, 0, 0, "Bridge closed");
             if (second == 2 * PHASE) server.endTraffic();
             if (second % PHASE == 0) traffic.follow();
-            driveOneSecond(second);
+            driveOneSecond(ride, second);
             if (second % PHASE == PHASE - 1) phone.saveFrame(out.resolve("traffic-drive-%02d.png".formatted(second)));
         }
         Native.VelmorCancelNavigation();
     }
 
-    private void driveOneSecond(int second) {
-        double share = (double) second / DRIVE;
-        phone.drive(new Position(STREET_BEGIN.latitude() + share * (STREET_END.latitude() - STREET_BEGIN.latitude()),
-                            STREET_BEGIN.longitude() + share * (STREET_END.longitude() - STREET_BEGIN.longitude())),
-                90, SPEED);
-        long now = System.nanoTime();
-        phone.tickUntil("the next second", () -> System.nanoTime() - now >= SECOND);
+    private void driveOneSecond(Ride ride, int second) {
+        ride.driveOneSecond();
         for (Object[] warning : phone.takeCalls("updateNavigationLandmark")) {
             tell(second, "traffic in %.0f m: %s", ((double[]) warning[3])[0], ((String[]) warning[2])[0]);
         }
