@@ -5,6 +5,7 @@
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Engine/QTMap/HeldMap.h"
 #include "Platform/Core/Retry.h"
+#include "Platform/Core/ScopeExit.h"
 
 uint32_t CMapService::GetCurrentMapId() const {
     return m_map->GetId();
@@ -46,9 +47,17 @@ bool CMapService::OpenMap(uint32_t mapId) {
     return isOpen;
 }
 
+// Where memory runs out in it the map stays, and the next operation or frame takes it up again.
 void CMapService::DropCurrentMap() {
     if (IsAttached()) m_scene.ReleaseTiles(GetView());
-    if (IsActive()) m_scene.ResetCurrentMap(false);
+    if (IsActive()) {
+        bool isDropped = false;
+        const z48PScopeExit undo([&] {
+            if (!isDropped) Deactivate();
+        });
+        m_scene.ResetCurrentMap(false);
+        isDropped = true;
+    }
     m_map->Release();
     Redraw();
 }

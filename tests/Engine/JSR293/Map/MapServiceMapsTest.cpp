@@ -65,7 +65,7 @@ TEST(MapServiceMaps, AMapStaysUntilThereIsMemoryForAnother) {
     TestMap map(phone, 64, 48);
     const std::vector<uint32_t> town = map.surface.Read();
     bool isOther = false;
-    for (int64_t granted = 0; !isOther; granted += 1 + granted / 20) {
+    for (int64_t granted = 0; !isOther; ++granted) {
         ASSERT_LT(granted, 100000);
         try {
             const HeapRefusal refusal(granted);
