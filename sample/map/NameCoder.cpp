@@ -8,9 +8,9 @@
 namespace {
 
 // The numbers by which names tell their languages.
-enum ELanguage : uint32_t { German = 1, French = 2, LanguageCount = 2 };
+enum ELanguage : uint32_t { German = 1, French = 2, English = 3, LanguageCount = 3 };
 constexpr uint32_t kLanguageBits = std::bit_width(uint32_t{LanguageCount});
-constexpr uint32_t kMostVariants = 1;  // beside the default text
+constexpr uint32_t kMostVariants = 2;  // beside the default text
 constexpr uint32_t kVariantBits = 1;
 
 // A dictionary word begins a text or follows a blank.
@@ -49,18 +49,22 @@ void NameCoder::WriteText(BitWriter& to, const std::u16string& text) {
 std::string NameCoder::Encode(const SampleName& name) {
     BitWriter to;
     const bool hasFrench = !name.french.empty();
+    const bool hasEnglish = !name.english.empty();
     const bool hasVoice = !name.voice.empty();
-    to.Write(hasFrench, 1);
+    const auto writeLanguage = [&](ELanguage language) {
+        to.Write(language, kLanguageBits);
+        if (hasVoice && language != German) to.Write(0, 1);
+    };
+    to.Write(hasFrench || hasEnglish, 1);
     to.Write(hasVoice, 1);
-    to.Write(German, kLanguageBits);
-    if (hasFrench) {
-        to.Write(0, kVariantBits);
-        to.Write(French, kLanguageBits);
-        if (hasVoice) to.Write(0, 1);
-    }
+    writeLanguage(German);
+    if (hasFrench || hasEnglish) to.Write(hasFrench && hasEnglish, kVariantBits);
+    if (hasFrench) writeLanguage(French);
+    if (hasEnglish) writeLanguage(English);
     WriteText(to, name.german);
     if (hasVoice) WriteText(to, name.voice);
     if (hasFrench) WriteText(to, name.french);
+    if (hasEnglish) WriteText(to, name.english);
     m_longestName = std::max(m_longestName, to.GetBytes().size());
     return to.GetBytes();
 }
@@ -97,12 +101,12 @@ void NameCoder::MakeCodes() {
 
 std::string NameCoder::GetSection() const {
     ByteWriter names;
-    for (const char16_t* name : {u"Deutsch", u"Français", u"German", u"French"})
+    for (const char16_t* name : {u"Deutsch", u"Français", u"English", u"German", u"French", u"English"})
         names.WriteText(name).Write<char16_t>(0);
     ByteWriter languages;
     languages.Write<uint32_t>(static_cast<uint32_t>(15 + 16 * LanguageCount + names.bytes.size()));
     languages.Write<uint16_t>(LanguageCount).Write<uint8_t>(kMostVariants);
-    for (const char* code : {"deu", "fra"}) {
+    for (const char* code : {"deu", "fra", "eng"}) {
         languages.Write<TLanguageCode>({TLanguageCode::Pack(code), 0, TLanguageCode::Pack("Latn"), 0});
     }
     languages.WriteBytes(names.bytes);

@@ -129,7 +129,7 @@ std::string SampleMap::EncodeName(const SampleName& name) {
     const auto addDrawn = [](const std::u16string& text) {
         return text.empty() ? text : u'\b' + text + u'\b' + std::u16string(text.rbegin(), text.rend());
     };
-    return m_names.Encode({addDrawn(name.german), addDrawn(name.french), name.voice});
+    return m_names.Encode({addDrawn(name.german), addDrawn(name.french), name.voice, addDrawn(name.english)});
 }
 
 uint32_t SampleMap::AddDistrict(SampleTile& tile, int32_t district) {

@@ -15,11 +15,12 @@
 #include "Platform/Geometry/Envelope.h"
 
 // A name in the languages of the map. The French one is empty where both are the same. The voice is how the German one
-// is spoken, where that is not how it is written.
+// is spoken, where that is not how it is written. Only countries have an English one.
 struct SampleName {
     std::u16string german{};
     std::u16string french{};
     std::u16string voice{};
+    std::u16string english{};
 
     bool IsEmpty() const { return german.empty(); }
     auto operator<=>(const SampleName&) const = default;
@@ -39,7 +40,9 @@ struct SampleDistrict {
 
 struct SampleCountry {
     uint8_t id = 0;                         // row of the world map's country table
-    std::array<std::u16string, 3> names{};  // alpha-3 code, German, French
+    std::array<std::u16string, 4> names{};  // alpha-3 code, German, French, English
+
+    SampleName GetName() const { return {names[1], names[2], u"", names[3]}; }
 };
 
 struct SampleStreet {
@@ -237,7 +240,7 @@ struct SampleRegion {
 
     uint32_t mapId = 0;
     uint8_t country = 0;                         // row of the world map's country table
-    std::array<std::u16string, 3> countryNames;  // alpha-3 code, German, French
+    std::array<std::u16string, 4> countryNames;  // alpha-3 code, German, French, English
     std::vector<SampleCountry> neighbours{};     // that some districts belong to
     bool drivesOnTheLeft = false;
     bool hasNumberPoints = false;          // the search knows houses by their places, not by their links

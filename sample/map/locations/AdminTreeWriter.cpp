@@ -22,7 +22,7 @@ public:
             if (m_districts[i].parent < 0) roots.push_back(i);
         }
         const auto name = static_cast<uint32_t>(SampleMap::kCountryName + m_map.countryNames.size());
-        m_map.countryNames += m_map.EncodeName({country.names[1], country.names[2]});
+        m_map.countryNames += m_map.EncodeName(country.GetName());
         const std::string head = WriteCountryHead(region, country.id, areas, name);
         const auto headSize = static_cast<uint16_t>(head.size());
         m_firstEntry = m_entries++;

@@ -5,6 +5,8 @@
 // that it names.
 //
 //     region    name  country  german  french  south-west  north-east           country: ISO 3166 alpha-3, its names
+//               The first one of any name is what most people read: it should be that of the place. Countries also have
+//               their English names, for whoever has chosen that language.
 //     district  id  level  parent  name  french  postcode  centre               the first is the root, with a postcode
 //     street    id  district  name  french  number
 //     junction  id  place

@@ -125,7 +125,7 @@ std::string WriteDistrict(SampleMap& map, SampleTile& tile, int32_t district) {
     uint32_t levels = 1 | 1u << GetAdminLevel(region.districts[district].level);
     ByteWriter parents;
     const SampleCountry country = region.GetCountryOf(district);
-    parents.WriteCompact(map.AddName(tile, {country.names[1], country.names[2]}));
+    parents.WriteCompact(map.AddName(tile, country.GetName()));
     for (const int32_t parent : above) {
         parents.WriteCompact(map.AddName(tile, region.districts[parent].name));
         levels |= 1u << GetAdminLevel(region.districts[parent].level);

@@ -16,6 +16,7 @@ protected:
                                              {u"Rue du Lac"},
                                              {u"Rue du Port"},
                                              {u"Rue du Parc"},
+                                             {u"Schweiz", u"Suisse", u"", u"Switzerland"},
                                              {u""}};
 
     void SetUp() override {
@@ -40,38 +41,47 @@ TEST_F(MapStrings, DecodesEveryWordingAndItsVoice) {
     for (const SampleName& name : m_names) {
         const CDecodedName decoded = Decode(m_coder.Encode(name));
         const std::span<const TNameVariant> variants = decoded.GetVariants();
-        const bool hasFrench = !name.french.empty();
-        ASSERT_EQ(variants.size(), hasFrench ? 2u : 1u);
+        const bool hasFrench = !name.french.empty(), hasEnglish = !name.english.empty();
+        ASSERT_EQ(variants.size(), 1u + hasFrench + hasEnglish);
         EXPECT_EQ(ToText(variants[0].text), name.german);
         EXPECT_EQ(variants[0].language, 1);
         EXPECT_EQ(ToText(variants[0].voice), name.voice);
         EXPECT_EQ(variants[0].voice.IsNull(), name.voice.empty());
-        EXPECT_EQ(ToText(variants.back().text), hasFrench ? name.french : name.german);
+        EXPECT_EQ(ToText(variants[hasFrench].text), hasFrench ? name.french : name.german);
+        if (hasEnglish) {
+            EXPECT_EQ(ToText(variants.back().text), name.english);
+        }
     }
 }
 
 TEST_F(MapStrings, ChoosesTheWordingForTheReader) {
     const struct {
         const char* language;
-        std::u16string text;
-    } cases[] = {{"deu", u"Marktgasse"}, {"fra", u"Rue du Marché"}, {"ita", u"Marktgasse"}, {"rus", u"Marktgasse"}};
-    const CDecodedName name = Decode(m_coder.Encode(m_names[0]));
-    for (const auto& [language, text] : cases) {
+        std::u16string street, country;
+    } cases[] = {{"deu", u"Marktgasse", u"Schweiz"},
+                 {"fra", u"Rue du Marché", u"Suisse"},
+                 {"eng", u"Marktgasse", u"Switzerland"},
+                 {"ita", u"Marktgasse", u"Switzerland"},
+                 {"rus", u"Marktgasse", u"Switzerland"}};
+    const CDecodedName streetName = Decode(m_coder.Encode(m_names[0]));
+    const CDecodedName countryName = Decode(m_coder.Encode(m_names[6]));
+    for (const auto& [language, street, country] : cases) {
         TLanguageCode wanted = TLanguageCode::FromString(language);
         wanted.Normalize(0);
-        EXPECT_EQ(ToText(m_reader.ChooseLanguage(name.GetVariants(), wanted).text), text) << language;
+        EXPECT_EQ(ToText(m_reader.ChooseLanguage(streetName.GetVariants(), wanted).text), street) << language;
+        EXPECT_EQ(ToText(m_reader.ChooseLanguage(countryName.GetVariants(), wanted).text), country) << language;
     }
 }
 
 TEST_F(MapStrings, KnowsTheLanguages) {
     const CMapLanguagesList& languages = m_reader.GetLanguages();
-    ASSERT_EQ(languages.GetEntries().size(), 2u);
+    ASSERT_EQ(languages.GetEntries().size(), 3u);
     EXPECT_EQ(languages.GetEntries()[1].name, u"Français");
     EXPECT_EQ(languages.GetEntries()[1].secondName, u"French");
     EXPECT_EQ(languages.GetLanguageCode(1).language, TLanguageCode::Pack("qaa"));
     EXPECT_EQ(languages.GetLanguageCode(2).language, TLanguageCode::Pack("deu"));
     EXPECT_EQ(languages.GetLanguageCode(3).language, TLanguageCode::Pack("fra"));
-    EXPECT_EQ(languages.GetLanguageCode(4), languages.GetLanguageCode(-1));
+    EXPECT_EQ(languages.GetLanguageCode(5), languages.GetLanguageCode(-1));
 }
 
 // Nothing is read beyond the bytes, and nothing comes out of a text that is not whole.
