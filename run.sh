@@ -51,7 +51,9 @@ for pictures in world building pick weather; do build/release/tests/make_${pictu
 say "What an application can call, and what it hears: out/reference/index.html"
 # A method or a field without a comment is an error.
 javadoc -J-Duser.language=en -quiet -package -Xdoclint:missing -Xmaxwarns 9999 -sourcepath host/java -d out/reference \
-    com.kvo.velmor.engine com.kvo.velmor.engine.service 2>&1 | (! grep -A 1 -e 'no comment' -e 'error:')
+    com.kvo.velmor.engine com.kvo.velmor.engine.service \
+    host/java/com/kvo/velmor/host/{package-info,Phone,Ride,Routes,Searches}.java 2>&1 |
+    (! grep -A 1 -e 'no comment' -e 'error:')
 
 say "Begin with out/drive-plan.png, out/drive.txt and out/drive.wav. All that lies in out/:"
 ls out

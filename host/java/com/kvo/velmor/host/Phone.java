@@ -20,7 +20,9 @@ import javax.imageio.ImageIO;
  * keeps the clock ticking. There is one at a time, used by one thread.
  */
 public class Phone implements Native.Application, AutoCloseable {
+    /** Degrees north and east. */
     public record Position(double latitude, double longitude) {}
+    /** A pixel of the surface, from its upper left corner. */
     public record Point(int x, int y) {}
 
     /** The bits of the animations whose end "sendMapControlNotify" tells. */
@@ -38,6 +40,10 @@ public class Phone implements Native.Application, AutoCloseable {
     private final Map<String, List<Object[]>> calls = new HashMap<>();
     private EglSurface surface;
 
+    /**
+     * Gets all callbacks from now on. The engine's files are in .data/navigator below the storage, and its settings
+     * beside that, in a folder that this makes.
+     */
     public Phone(Path storage) {
         this.storage = storage.toAbsolutePath();
         Native.StoragePath = Native.StoragePath2nd = this.storage.toString();
@@ -51,6 +57,7 @@ public class Phone implements Native.Application, AutoCloseable {
         answer("EglDoneCurrent", arguments -> surface != null && surface.doneCurrent());
     }
 
+    /** Where the engine's files lie. */
     public Path getEngineFolder() { return storage.resolve(".data/navigator"); }
     /** Which no other application may read or write. The card is open to all. */
     public static Path getPrivateFolder(Path storage) {
@@ -58,21 +65,25 @@ public class Phone implements Native.Application, AutoCloseable {
     }
     /** It tells the engine whom to ask, so it must not lie on the card. */
     public Path getSettingsFile() { return getPrivateFolder(storage).resolve("Velmor.ini"); }
-    /** Or null. */
+    /** Null while no map is shown. */
     public EglSurface getSurface() { return surface; }
 
     // Callbacks
 
-    /** What is done in a callback from now on. */
+    /**
+     * What is done in a callback of {@link Native} from now on, by its name, and what that answers. {@link Searches}
+     * does this for those of the search.
+     */
     public void answer(String callback, Function<Object[], Object> answer) {
         answers.put(callback, answer);
     }
 
+    /** Whether the user is on the phone: then no message of guidance begins. */
     public void setInCall(boolean isInCall) {
         answer("GetTelephonyInUse", arguments -> isInCall);
     }
 
-    /** The arguments of each call that has come since this was last asked. */
+    /** The arguments of each call of that callback since this was last asked, the oldest first. */
     public List<Object[]> takeCalls(String callback) {
         List<Object[]> taken = calls.remove(callback);
         return taken == null ? List.of() : taken;
@@ -93,6 +104,7 @@ public class Phone implements Native.Application, AutoCloseable {
         return Native.VelmorGetEngineStatus();
     }
 
+    /** Stops the engine. {@link #start} begins anew. */
     @Override
     public void close() {
         Native.VelmorUninitializeEngine();
@@ -109,12 +121,13 @@ public class Phone implements Native.Application, AutoCloseable {
         Native.VelmorSetEglSurface(width, height);
     }
 
+    /** Guidance and all else go on with the ticks, and {@link #showMap} shows the map again. */
     public void hideMap() {
         Native.VelmorDestoryEglSurface();
         loseSurface();
     }
 
-    /** The surface and its context go without a word to the engine. */
+    /** Closes the surface without a word to the engine, to try what that does. Otherwise {@link #hideMap}. */
     public void loseSurface() {
         if (surface != null) surface.close();
         surface = null;
@@ -132,12 +145,14 @@ public class Phone implements Native.Application, AutoCloseable {
         LockSupport.parkNanos(TICK.toNanos());
     }
 
+    /** Waits for 20 ms, and lets the engine work. */
     public void tick() {
         rest();
         Native.JNIEngineNotifyObservers();
         Native.JNIEngineNotifyKVO();
     }
 
+    /** Ticks until that is true. After two minutes it throws, and names what was waited for. */
     public void tickUntil(String what, BooleanSupplier isThere) {
         long deadline = System.nanoTime() + PATIENCE.toNanos();
         while (!isThere.getAsBoolean()) {
@@ -146,7 +161,7 @@ public class Phone implements Native.Application, AutoCloseable {
         }
     }
 
-    /** Ticks until the picture has stopped changing, and answers it. */
+    /** Ticks until the picture has stopped changing, and answers it. Needs a map that is shown, as all pictures do. */
     public int[] settle() {
         var watch = new BooleanSupplier() {
             int[] picture;
@@ -170,13 +185,13 @@ public class Phone implements Native.Application, AutoCloseable {
         return watch.picture;
     }
 
-    /** The surface as the user would see it, once it has come to rest. */
+    /** Writes a PNG file of the map, once that has come to rest. On a drive it doesn't: {@link #saveFrame}. */
     public void savePicture(Path file) throws IOException {
         settle();
         saveFrame(file);
     }
 
-    /** The surface as it is now. */
+    /** Like {@link #savePicture}, but at once. */
     public void saveFrame(Path file) throws IOException {
         int width = surface.getWidth(), height = surface.getHeight();
         BufferedImage image = new BufferedImage(width, height, BufferedImage.TYPE_INT_RGB);
@@ -187,7 +202,7 @@ public class Phone implements Native.Application, AutoCloseable {
 
     // Where it is
 
-    /** Its receiver has a fix: as exact as 10 m, heading so many degrees from north, at metres a second. */
+    /** Its receiver has a fix: as exact as 10 m, heading so many degrees from north, at metres a second. One tick. */
     public void drive(Position place, double heading, double speed) {
         long now = getTime();
         Native.VelmorSetGpsPosition(
@@ -202,6 +217,7 @@ public class Phone implements Native.Application, AutoCloseable {
 
     // The map
 
+    /** Moves the map that is shown, and waits for the end of the flight. Level 0 is the closest, 15 the world. */
     public void flyTo(Position place, int zoomLevel) {
         animate(FLIGHT, () -> Native.VelmorZoomToCoordinates(place.latitude, place.longitude, 0, zoomLevel));
     }
@@ -213,6 +229,7 @@ public class Phone implements Native.Application, AutoCloseable {
         Native.VelmorStopZoom();
     }
 
+    /** Shows the map in 3-D or flat. */
     public void tilt(boolean is3D) {
         animate(PERSPECTIVE, () -> Native.VelmorSet3DMode(is3D));
     }
@@ -230,11 +247,13 @@ public class Phone implements Native.Application, AutoCloseable {
         Native.VelmorUpdateMapColors(0, Math.IEEEremainder((isNight ? 0 : 180) - degreesSinceMidnight, 360), 0);
     }
 
+    /** Which place the map shows there. */
     public Position toPosition(Point point) {
         Object[] answer = ask("SetPOIGeoCode", () -> Native.VelmorTransformScreenToWgs(point.x, point.y));
         return new Position((double) answer[0], (double) answer[1]);
     }
 
+    /** Where the map shows a place, also if that is out of sight. */
     public Point toPoint(Position place) {
         Object[] answer =
                 ask("SetScreenXY", () -> Native.VelmorTransformWgsToScreen(place.latitude, place.longitude, 0));

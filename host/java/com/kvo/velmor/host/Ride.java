@@ -15,13 +15,14 @@ public final class Ride {
     private final Position[] places;
     private final long start = System.nanoTime();
 
-    /** It begins now, at so many metres a second. */
+    /** It begins now, at so many metres a second. Where a road bends it needs a place, or it leaves the road. */
     public Ride(Phone phone, double speed, Position... places) {
         this.phone = phone;
         this.speed = speed;
         this.places = places;
     }
 
+    /** Since it began. */
     public long getSeconds() { return (System.nanoTime() - start) / SECOND; }
 
     /** Tells the engine where the vehicle is now, and ticks until the next fix is due. At the last place it stands. */

@@ -12,29 +12,33 @@ public final class Routes {
 
     private final Phone phone;
 
+    /** For the engine of that phone. */
     public Routes(Phone phone) {
         this.phone = phone;
     }
 
+    /** Names the places of the next routes, the destination last, after the stops on the way. */
     public static void setWay(Position departure, Position... destinations) {
         Native.VelmorSetDeparture(departure.latitude(), departure.longitude(), 0);
         Native.VelmorSetDestinations(Stream.of(destinations).mapToDouble(Position::latitude).toArray(),
                 Stream.of(destinations).mapToDouble(Position::longitude).toArray(), null);
     }
 
-    /** These answer what the application hears: 0 for a route, or why there is none. */
+    /** Calculates a route for a car. Answers 0, or why there is none: see ShowRoutingResult in {@link Native}. */
     public int drive(Position departure, Position... destinations) {
         setWay(departure, destinations);
         Native.VelmorStartRoutingForDrive();
         return awaitResult();
     }
 
+    /** Like {@link #drive}, on foot. Later drives need route preferences of their own again. */
     public int walk(Position departure, Position... destinations) {
         setWay(departure, destinations);
         Native.VelmorStartRoutingForWalk();
         return awaitResult();
     }
 
+    /** That of one request which the application has made itself. */
     public int awaitResult() {
         List<Integer> results = awaitResults();
         if (results.size() != 1) throw new IllegalStateException("one request had the results " + results);
@@ -53,6 +57,7 @@ public final class Routes {
         animate(ALONG_ROUTE);
     }
 
+    /** Presents the route by one step, and waits for its end. */
     public void animate(int step) {
         phone.takeCalls("animationComplete");
         if (!Native.VelmorStartAnimation(0, step)) throw new IllegalStateException("no surface shows the map");
