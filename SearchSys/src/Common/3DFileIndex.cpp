@@ -40,19 +40,25 @@ bool HasToken(std::u16string_view name, z48PWTextRef token, bool strict) {
 }
 
 // The numbers that may be a house's. One that the street's name has is not, unless it was typed twice. Where some stand
-// beside the name, no others are: "Flat 3, 12 Main Street", "Main Street 12/3".
+// beside the name, no others are: "Flat 3, 12 Main Street", "Main Street 12/3", "12 bis Main Street".
 z48std::vector<const TLocationSearchToken*> ChooseNumbers(const z48PWString& street,
                                                           std::span<const TLocationSearchToken> tokens) {
     z48PWString name = street;
     CHelperFunctions::_ProcessLinkName(name);
     CMapDB::NormalizeName(name, false);
-    const auto isOfName = [&](size_t i) { return i < tokens.size() && HasToken(name, tokens[i].text, false); };
+    const auto isOfName = [&](size_t i) {
+        return i < tokens.size() && !GetSearchForm(tokens[i].text).IsEmpty() && HasToken(name, tokens[i].text, false);
+    };
+    const auto isBesideName = [&](size_t i) {
+        const bool hasSuffix = i + 1 < tokens.size() && !(tokens[i + 1].flags & TLocationSearchToken::IsNumber);
+        return isOfName(i - 1) || isOfName(i + 1) || (hasSuffix && isOfName(i + 2));
+    };
     z48std::vector<const TLocationSearchToken*> besideName, others;
     for (size_t i = 0; i < tokens.size(); ++i) {
         if (!(tokens[i].flags & TLocationSearchToken::IsNumber)) continue;
         const bool mayBeOfName = !(tokens[i].flags & TLocationSearchToken::IsRepeated);
         if (mayBeOfName && CHelperFunctions::HasNumberInName(street, tokens[i].text.View())) continue;
-        (isOfName(i - 1) || isOfName(i + 1) ? besideName : others).push_back(&tokens[i]);
+        (isBesideName(i) ? besideName : others).push_back(&tokens[i]);
     }
     return besideName.empty() ? others : besideName;
 }

@@ -184,6 +184,8 @@ TEST_F(TextSearch, AddressesAreFoundAsLettersBearThem) {
                            {u"Flat 3, 5 Rosenweg, Wallern", u"<5> Rosenweg"},
                            {u"Unit 3/5 Rosenweg, Wallern", u"<5> Rosenweg"},
                            {u"5 1/2 Rosenweg, Wallern", u"<5> Rosenweg"},
+                           {u"5 bis Rosenweg 3294 Wallern", u"<5> Rosenweg"},
+                           {u"5 Rosenweg # 301, Wallern", u"<5> Rosenweg"},
                            {u"Eichgasse 5, 3294 Wallern", u"Wallern"},  // not that house of another street
                        });
 }
