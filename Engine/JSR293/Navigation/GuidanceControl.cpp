@@ -107,8 +107,8 @@ EApiResult CGuidanceControl::StartTour(TRouteInstance& route) {
 // --- End
 
 void CGuidanceControl::StopNavigation() {
-    if (m_cutOff) return TellOfClosedMap();
     if (IsNavigated(m_route.GetRouteId())) m_routes.CancelRouteCommand(m_route.GetRouteId(), KCancelled);
+    TellOfClosedMap();
 }
 
 void CGuidanceControl::StopSimulation() {
@@ -138,7 +138,7 @@ void CGuidanceControl::OnRouteDeleted(TRouteId id) {
 // before the next frame.
 void CGuidanceControl::ReportError(INavigationListener* listener, EApiResult reason) {
     if (reason == KMapClosed) {
-        m_cutOff = listener;
+        TellError(std::exchange(m_cutOff, listener), KMapClosed);  // another map may have closed in the same step
     } else {
         TellError(listener, reason);
     }
