@@ -30,7 +30,7 @@ void CTripStatistics::Update(const Z48::TAdvancedLocation& fix, bool isOnRoute) 
     if (!m_last) m_last = fix.fixTime;
     const int64_t ms = (fix.fixTime.GetMicroseconds() - m_last->GetMicroseconds()) / z48PTime::kPerMillisecond;
     if (ms == 0) return;
-    m_last = fix.fixTime;
+    m_last = z48PTime(m_last->GetMicroseconds() + ms * z48PTime::kPerMillisecond);  // the rest counts with the next
     if (std::abs(ms) > kLongestMs) return;
     for (TWay* way : {&m_trip, &m_route}) {
         if (way == &m_route && !isOnRoute) break;
