@@ -855,8 +855,9 @@ public final class Native {
      */
     static void SetCommonData(String text, int value) { application.call("SetCommonData", text, value); }
     /**
-     * Whether data comes from the map server: true with the first, and false after 1.5 seconds without any, or when the
-     * engine can't go online. {@link #JNIEngineNotifyKVO} looks.
+     * Whether data comes from the map server: true when a download takes a while, and false after 1.5 seconds without
+     * any, or when the engine can't go online. A short download may go untold, and being online alone is not told.
+     * {@link #JNIEngineNotifyKVO} looks.
      */
     static void NetworkConnectionStatusUpdate(boolean isOnline) {
         application.call("NetworkConnectionStatusUpdate", isOnline);

@@ -48,7 +48,9 @@ public final class Routes {
     /** All that have come since this was last asked, once no calculation runs. */
     public List<Integer> awaitResults() {
         phone.tickUntil("the route", () -> !Native.VelmorIsRoutingActive());
-        return phone.takeCalls("ShowRoutingResult").stream().map(call -> (int) call[1]).toList();
+        return phone.takeCalls("ShowRoutingResult").stream()
+                .filter(call -> (int) call[0] == 0)  // the others are about guidance
+                .map(call -> (int) call[1]).toList();
     }
 
     /** Puts the last route on the map, which needs a surface. Its summary and itinerary can be read from then on. */
