@@ -24,8 +24,8 @@ struct TRoadBlock {
     uint8_t tmcClass = UINT8_MAX;  // the category of the event
 
     bool IsOfUser() const { return uniqueId < 0; }
-    // As a share. None on a closed road; what the user blocks is as good as closed.
-    float GetSpeedLeft() const { return IsOfUser() || message < 0 || !(reduceFactor > 0) ? 0 : reduceFactor; }
+    // What the user blocks is as good as closed.
+    bool IsClosed() const { return IsOfUser() || message < 0 || !(reduceFactor > 0); }
     // Messages tell of vehicles: those on foot get through.
     bool Concerns(uint32_t transportMode) const {
         if (transportMode == TRouteChoices::Walking) return vehicles == All && (IsOfUser() || message < 0);

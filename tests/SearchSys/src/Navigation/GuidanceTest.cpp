@@ -317,6 +317,14 @@ TEST_F(TrafficAhead, LeadsUpToAClosureThatIsAvoided) {
     EXPECT_THAT(DriveTo(-20), HasSubstr("now left")) << "the shorter way turns right";
 }
 
+TEST_F(TrafficAhead, IsNotLeftForItsSlowerParts) {
+    DriveTo(-900);
+    const int32_t before = drive.recalculations;
+    ReportParts({{-1000, -500, 0.8f, u"Jam"}, {-500, 100, 0.2f, u"Its end"}});
+    EXPECT_THAT(DriveTo(-20), HasSubstr("now right"));
+    EXPECT_EQ(drive.recalculations, before);
+}
+
 TEST_F(TrafficAhead, IsLeftWhenTheRoadIsClosedUnderTheVehicle) {
     DriveTo(-150);
     ReportParts({{-200, 100, 0, u"Closure"}});
