@@ -1118,6 +1118,26 @@ TEST_F(Guidance, LeadsOnWhoIsUnderWay) {
     EXPECT_GT(drive.GetInfo().toDestination.distance, 400);
 }
 
+TEST_F(Guidance, ShowsTheWayToTheRouteToWhoSetsOutFarFromAnyRoad) {
+    SketchedRoute sketch("0,0 0,1000");
+    sketch.route.reset();
+    const auto at = [](double east, double north) { return vec2d(SketchedRoute::GetPlace({east, north})); };
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({0, 900})});
+    const TNavInfo& info = drive.GetInfo();
+    drive.Follow({at(-200, 100), at(-150, 100)}, 10);
+    EXPECT_NEAR(info.toDestination.distance, 800, 10);
+    EXPECT_EQ(info.toWaypoint.distance, info.toDestination.distance);
+    EXPECT_EQ(info.following.kind, EManoeuvre::Start);
+    EXPECT_NEAR(info.following.distance, 150, 10);
+
+    drive.Follow({at(-150, 100), at(0, 100), at(0, 400)}, 30, [&] { EXPECT_LT(info.toDestination.distance, 810); });
+    EXPECT_THAT(drive.said, ElementsAre(Field(&GuidedDrive::TSaid::words, "route found"),
+                                        Field(&GuidedDrive::TSaid::words, "follow the road")));
+    drive.Follow({at(0, 400), at(300, 400)}, 30);
+    EXPECT_NEAR(info.toDestination.distance, 500, 10) << "what is left, while he is away from the road";
+    EXPECT_NE(info.following.kind, EManoeuvre::Start);
+}
+
 // What a fix needs was taken before, but for the texts of another turn or street.
 TEST_F(Guidance, AllocatesNothingForAFix) {
     GuidedDrive drive({kVillage});
