@@ -1,7 +1,7 @@
 // How far and how long the vehicle has driven: since the start, and along the route. The way between two fixes counts
-// with the speed of the second. An estimate may be dated later than the fix behind it, which then takes away what was
-// counted too much. A leap of the time doesn't count: the phone has slept while the vehicle stood, or its clock was
-// set. Engine thread only.
+// with the speed of the second. Fixes are dated by the satellites, estimates by the phone, and either clock may be
+// wrong: a date only tells whether a fix is new, and the steady clock how long ago the last one was. Engine thread
+// only.
 #pragma once
 
 #include <optional>
@@ -31,15 +31,22 @@ public:
 private:
     struct TWay {
         double metres = 0;
-        int64_t ms = 0;
+        int64_t time = 0;  // microseconds
 
         int32_t GetDistance() const;
         int32_t GetTime() const;
     };
 
+    // Microseconds since the last fix; none for one that is there again.
+    int64_t TakeTime(z48PTime date);
+
     TWay m_trip;
     TWay m_route;
     float m_maximumSpeed = 0;
     bool m_isActive = false;
-    std::optional<z48PTime> m_last;  // of the fix before, if the time since then counts
+    struct TFix {
+        z48PTime date;
+        int64_t time;  // of the steady clock
+    };
+    std::optional<TFix> m_last;
 };
