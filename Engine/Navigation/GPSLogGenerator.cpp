@@ -162,6 +162,12 @@ bool GPSLogGenerator::AddAcceleration(const TAdvancedLocation& location) {
     return AddSentence(sentence.Add("%.4f,%.4f,%.4f", x, y, z).GetText());
 }
 
+bool GPSLogGenerator::AddCompass(z48PTime time, int32_t x, int32_t y, int16_t z) {
+    TSentence sentence;
+    sentence.AddText("COMPASS,").AddTime(time).AddText(",");
+    return AddSentence(sentence.Add("%d,%d,%d", x, y, z).GetText());
+}
+
 bool GPSLogGenerator::AddHeader(z48PTime time, z48PATextRef map, z48PWTextRef from, z48PWTextRef to) {
     const z48PSystemTime date = time.GetSystemTime();
     TSentence first, second;

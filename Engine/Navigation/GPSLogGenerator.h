@@ -29,6 +29,7 @@ public:
     // That the map shows the vehicle now; or that it has been estimated where the vehicle is, and the place.
     bool AddDrawingMark(const Z48::TAdvancedLocation& location, bool withPosition);
     bool AddAcceleration(const Z48::TAdvancedLocation& location);
+    bool AddCompass(z48PTime time, int32_t x, int32_t y, int16_t z);
     bool AddHeader(z48PTime time, z48PATextRef map, z48PWTextRef from, z48PWTextRef to);
 
     bool FlushData();

@@ -36,6 +36,9 @@ public:
     bool IsPositionLost() const override { return !m_vehicle.GetFix().isValid && m_vehicle.IsPositionKnown(); }
     bool IsPositionUnknown() const override { return !m_vehicle.IsPositionKnown(); }
 
+    CMatchLinkView GetMatchLinkView() const override {
+        return {m_vehicle.GetMatches().links, m_vehicle.GetMatches().best};
+    }
     const TLinkMapMatchInfo* GetMatchedLink() const override;
     int32_t GetPathLink() const override { return m_vehicle.GetPathLink(); }
     bool IsFollowingRoute() const override { return m_guidance.IsFollowingRoute(); }

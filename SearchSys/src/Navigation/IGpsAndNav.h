@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
 
 #include "Platform/Core/Z48MemMgr.h"
 #include "Platform/Geometry/Vector2.h"
@@ -32,6 +33,12 @@ struct TAdvancedLocation;
 namespace z48Api::Audio {
 class IPrompt;
 }
+
+// The roads near the last fix. Good until the next one.
+struct CMatchLinkView {
+    std::span<const TLinkMapMatchInfo> links;
+    int32_t best = INT32_MAX;  // among them, the one that the fix was matched with; INT32_MAX without one
+};
 
 class IGpsAndNav : public z48PHeapObject {
 public:
@@ -88,6 +95,7 @@ public:
 
     // --- The road and the route
 
+    virtual CMatchLinkView GetMatchLinkView() const = 0;
     // The candidate that the fix was matched with; null without one.
     virtual const TLinkMapMatchInfo* GetMatchedLink() const = 0;
     // Of the route; INT32_MAX when the vehicle is not on it.

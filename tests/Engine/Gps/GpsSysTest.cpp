@@ -4,6 +4,7 @@
 #include <limits>
 #include <string>
 
+#include "Engine/Navigation/GPSLogGenerator.h"
 #include "Platform/Core/Platform.h"
 #include "Platform/Core/System.h"
 #include "tests/support/TempFolder.h"
@@ -240,6 +241,16 @@ TEST_F(TrackLog, HasASentenceForEachFix) {
               "$GPRMC,070811.042,A,3330.0000,S,00715.0000,E,19.4,005.0,050324,,*2e\r\n"
               "$TYPE LOCATION PROCESSED - 070811.042,Lat 3330.0000,S,Long 00715.0000,E,Speed 10.0,*58\r\n"
               "$TYPE DRAWING OPERATION - 070811.042,*1b\r\n");
+}
+
+TEST_F(TrackLog, TellsTheCompass) {
+    TempFolder card;
+    const std::string path = card / "log.txt";
+    {
+        GPSLogGenerator log(z48PWString(path.c_str()));
+        ASSERT_TRUE(log.Init() && log.AddCompass(z48PTime(m_clock.GetWall()), -12, 340, -5));
+    }
+    EXPECT_EQ(ReadFile(path), "$COMPASS,070809.042,-12,340,-5*4f\r\n");
 }
 
 TEST_F(TrackLog, DrivesOnWithAFullCard) {

@@ -66,6 +66,7 @@ public:
     bool IsPositionLost() const override { return false; }
     bool IsPositionUnknown() const override { return isUnknown; }
 
+    CMatchLinkView GetMatchLinkView() const override { return {}; }
     const TLinkMapMatchInfo* GetMatchedLink() const override { return nullptr; }
     int32_t GetPathLink() const override { return INT32_MAX; }
     bool IsFollowingRoute() const override { return m_isFollowing; }

@@ -20,6 +20,7 @@ void CMapMatcher::Reset() {
     m_offsets.Clear();
     m_tolerance.Reset();
     ForgetCandidates();
+    m_info->match.links.clear();
     m_info->match.best = CGPSInfo::kNoMatch;
     m_isMatched = m_hasJumped = false;
 }

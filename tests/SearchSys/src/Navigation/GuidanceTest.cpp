@@ -1138,6 +1138,19 @@ TEST_F(Guidance, ShowsTheWayToTheRouteToWhoSetsOutFarFromAnyRoad) {
     EXPECT_NE(info.following.kind, EManoeuvre::Start);
 }
 
+TEST_F(Guidance, ShowsTheRoadsThatItMatchesWith) {
+    SketchedRoute sketch("0,0 0,300; 0,0 300,0");
+    sketch.route.reset();
+    GuidedDrive drive(*sketch.files, {SketchedRoute::GetPlace({300, 0})});
+    drive.Follow({vec2d(SketchedRoute::GetPlace({0, 60})), vec2d(SketchedRoute::GetPlace({0, 20}))}, 20);
+    const CMatchLinkView view = drive.core->GetMatchLinkView();
+    ASSERT_GT(view.links.size(), 1u);
+    ASSERT_LT(static_cast<size_t>(view.best), view.links.size());
+    EXPECT_EQ(&view.links[static_cast<size_t>(view.best)], drive.core->GetMatchedLink());
+    drive.core->Reset(false);
+    EXPECT_TRUE(drive.core->GetMatchLinkView().links.empty());
+}
+
 // What a fix needs was taken before, but for the texts of another turn or street.
 TEST_F(Guidance, AllocatesNothingForAFix) {
     GuidedDrive drive({kVillage});

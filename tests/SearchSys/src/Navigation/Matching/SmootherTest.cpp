@@ -420,6 +420,25 @@ TEST_F(Smoother, PassesFixesOnWithoutAMap) {
     EXPECT_FALSE(smoother.GetChainPts(CSmoother::TChainType::eChainDisplay, 0));
 }
 
+TEST_F(Smoother, MarksPlacesByOutlinesOfAnySize) {
+    TestRoute route;
+    const C3DFile& map = *route.engine->GetDBReader();
+    const vec2d at(route.GetPlaceOnLink(0)), place = at / 100000.0;
+    // Metres eastward and northward.
+    const auto tell = [&](std::span<const vec2i> points) {
+        std::string text;
+        for (const vec2i& point : points) {
+            const vec2d way = vec2d(point) / 32.0 - at;
+            text += std::to_string(std::lround(way.x * SampleRegion::kMetresPerUnit.x)) + "," +
+                    std::to_string(std::lround(way.y * SampleRegion::kMetresPerUnit.y)) + " ";
+        }
+        return text;
+    };
+    EXPECT_EQ(tell(CPositionMarker::BuildArrow(place, 90, 20, map)), "0,-6 0,0 20,0 0,0 0,6 ");
+    EXPECT_EQ(tell(CPositionMarker::BuildTriangle(place, 0, 10, map)), "0,10 -3,0 3,0 0,10 ");
+    EXPECT_EQ(tell(CPositionMarker::BuildSquare(place, 7, map)), "-7,7 -7,-7 7,-7 7,7 -7,7 ");
+}
+
 // It decides when the satellites are lost, and how much a fix counts.
 TEST(MatchingSteps, TheIntervalIsThatOfTheReceiver) {
     const struct {
