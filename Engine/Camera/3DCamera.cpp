@@ -109,13 +109,13 @@ void C3DCamera::Rotate(double angle, TAxe axis) {
     z48PQuaternion<float> turn, tilt;
     turn.SetFromAxisAngle(heading, vec3::UnitY());
     tilt.SetFromAxisAngle(pitch, vec3::UnitX());
-    m_orientation = turn * tilt;
+    m_previousOrientation = std::exchange(m_orientation, turn * tilt);
     m_changes |= RotatedX << static_cast<int32_t>(axis);
     RefreshOrientation();
 }
 
 void C3DCamera::SetOrientation(const z48PQuaternion<float>& orientation) {
-    m_orientation = orientation;
+    m_previousOrientation = std::exchange(m_orientation, orientation);
     m_changes |= Orientation;
     RefreshOrientation();
 }
@@ -146,15 +146,16 @@ void C3DCamera::SetProjection(const TFrustumParams& params) {
         m_projection.SetPerspectiveAngles(params.top, params.bottom, params.left, params.right, params.near,
                                           params.far);
     }
-    m_changes |= Projection;
 }
 
 void C3DCamera::SetProjectionAngles(float top, float bottom, float left, float right, float near, float far) {
     SetProjection({top, bottom, left, right, near, far, {}});
+    m_changes |= Projection;
 }
 
 void C3DCamera::SetProjectionOrtho(const z48PEnvelope<float>& window, float near, float far) {
     SetProjection({0, 0, 0, 0, near, far, window});
+    m_changes |= Projection;
 }
 
 double C3DCamera::GetUnitsPerPixel(bool tilted) const {
@@ -195,6 +196,14 @@ void C3DCamera::UpdateProjection() {
         params.near = 0.5f;
         params.far = 800;
     }
+    SetProjection(params);
+}
+
+void C3DCamera::UpdateProjectionForPitch() {
+    constexpr float kMostTilt = 70;  // degrees from straight down
+    if (std::abs(90 - m_angles.x) > kMostTilt) return;
+    TFrustumParams params = m_frustum.GetParams();
+    params.far = static_cast<float>(2 * GetHeight() / std::sin(ToRadians(m_angles.x)));
     SetProjection(params);
 }
 

@@ -85,6 +85,7 @@ public:
     double ClampRotation(double angle, TAxe axis) const;
     void SetOrientation(const z48PQuaternion<float>& orientation);
     const z48PQuaternion<float>& GetOrientation() const { return m_orientation; }
+    const z48PQuaternion<float>& GetPreviousOrientation() const { return m_previousOrientation; }
     const vec3& GetAngles() const { return m_angles; }  // pitch, heading, roll in degrees
     const vec3d& GetAxis(TAxe axis) const;
     vec3d GetHeadingDirection() const { return {-m_axes.right.z, m_axes.right.y, m_axes.right.x}; }
@@ -100,6 +101,9 @@ public:
     void SetProjectionAngles(float top, float bottom, float left, float right, float near, float far);
     // Nothing but the matrix knows this one: places and pixels need a projection with angles.
     void SetProjectionOrtho(const z48PEnvelope<float>& window, float near, float far);
+    // Another rule for the far plane, which holds until the next change: twice as far away as the ground is along the
+    // line of sight. A view that is nearly level keeps its own.
+    void UpdateProjectionForPitch();
     // How much of the map a pixel covers, from north to south. With `tilted`, more the flatter the camera looks.
     double GetUnitsPerPixel(bool tilted) const;
     // How much narrower the world is drawn.
@@ -215,6 +219,7 @@ private:
     bool m_heightLocked = false;
 
     z48PQuaternion<float> m_orientation;
+    z48PQuaternion<float> m_previousOrientation;
     TViewAxes m_axes;
     vec3 m_angles;
     TAngleLimits m_angleLimits;

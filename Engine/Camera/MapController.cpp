@@ -59,6 +59,14 @@ vec2i CMapController::GetScreenCentreGround() const {
     return IsTopDown() ? m_centre : vec2i(FindGround(m_camera.GetScreenCentre()));
 }
 
+int32_t CMapController::GetFocusDistance() const {
+    constexpr int32_t kFirstStreetLevel = 107;
+    const int32_t percentDown = GetZoomLevel() < kFirstStreetLevel ? 70 : 65;
+    const vec2i screen = m_camera.GetViewport();
+    const vec2d focus = FindGround({screen.x / 2, screen.y * percentDown / 100});
+    return z48Saturate<int32_t>(m_camera.GetViewDepth(vec3d(focus.x, 0, focus.y)));
+}
+
 // Below the sky the map fades out before its far edge; without sky it is whole.
 int32_t CMapController::GetAreaDistance() const {
     const auto getDepth = [&](CVisibleArea::ECorner corner) {

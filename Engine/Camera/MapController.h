@@ -138,7 +138,8 @@ public:
     bool IsSkyVisible() const { return m_skyVisible; }
     // The pitch, in degrees, below which the sky comes into view.
     float GetHorizonAngle() const;
-    // From the camera to where the map ends in the distance.
+    // From the camera to where the driver looks, and to where the map ends in the distance.
+    int32_t GetFocusDistance() const;
     int32_t GetAreaDistance() const;
     // How large things are at the lower and the upper edge of the screen.
     float GetBottomScreenScale() const { return m_bottomScale; }

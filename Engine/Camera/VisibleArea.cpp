@@ -111,6 +111,14 @@ recti CVisibleArea::GetClippedBox() const {
     return box;
 }
 
+TGroundEdge CVisibleArea::GetNearLine() const {
+    constexpr double kShareOfDepth = 0.01;
+    const vec2i right = m_corners[NearRight], left = m_corners[NearLeft], across = left - right;
+    const vec2d depth = (vec2d(m_corners[FarRight] + m_corners[FarLeft]) - vec2d(right + left)) * 0.5;
+    const vec2i nearer = ToCorner(depth * -kShareOfDepth);
+    return {right + nearer - across, left + nearer + across};
+}
+
 std::span<const vec2i> CVisibleArea::GetActivePolygon() const {
     if (m_hasApex) return m_withApex;
     return m_corners;

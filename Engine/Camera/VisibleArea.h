@@ -45,6 +45,8 @@ public:
     const recti& GetBox() const { return m_box; }
     // The box of what lies between the poles, and no farther than twice round the world.
     recti GetClippedBox() const;
+    // The near edge, a little nearer and three times as long, from right to left.
+    TGroundEdge GetNearLine() const;
 
     // The trapezium, and the ground between it and the camera, where things may stand that rise into the view. Closed.
     std::span<const vec2i> GetActivePolygon() const;

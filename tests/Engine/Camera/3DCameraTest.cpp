@@ -222,6 +222,10 @@ TEST(Camera, TurnsWithinItsLimits) {
     EXPECT_FALSE(camera.IsHeadingZero());
     camera.Rotate(-140 * kRadiansPerDegree - 1e-6, TAxe::Y);
     EXPECT_TRUE(camera.IsHeadingZero()) << camera.GetAngles().y;
+    camera.SetOrientation(camera.GetPreviousOrientation());
+    EXPECT_NEAR(camera.GetAngles().y, 140, 1e-3) << "the last turn is taken back";
+    camera.SetOrientation(camera.GetPreviousOrientation());
+    EXPECT_TRUE(camera.IsHeadingZero());
 }
 
 TEST(Camera, FitsNearAndFarPlaneToTheGround) {
@@ -234,6 +238,14 @@ TEST(Camera, FitsNearAndFarPlaneToTheGround) {
         Place(camera, {0, test.height, 0}, test.pitch);
         EXPECT_NEAR(camera.GetFrustum().GetParams().near, test.near, test.near * 1e-5) << test.height;
         EXPECT_NEAR(camera.GetFrustum().GetParams().far, test.far, test.far * 1e-5) << test.height;
+    }
+    // By the other rule.
+    for (const auto& [pitch, far] : {std::pair(90, 20000), {30, 40000}, {19, 66000}}) {
+        C3DCamera camera;
+        Place(camera, {0, 10000, 0}, pitch);
+        camera.UpdateProjectionForPitch();
+        EXPECT_NEAR(camera.GetFrustum().GetParams().far, far, 1) << pitch;
+        EXPECT_EQ(camera.GetChanges(), 0u) << "or the next frame would take it back";
     }
 }
 

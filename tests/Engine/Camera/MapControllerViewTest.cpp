@@ -160,6 +160,23 @@ TEST_F(MapControllerView, WhatIsOnTheScreenIsVisibleAndWhatIsFarFromItIsNot) {
     }
 }
 
+TEST_F(MapControllerView, KnowsWhereTheDriverLooksAndWhereTheMapBegins) {
+    Look({1000, 90});
+    EXPECT_NEAR(m_view.GetFocusDistance(), 1000, 1);
+    const recti box = m_view.GetVisibleRect();
+    const TGroundEdge near = m_view.GetVisibleArea().GetNearLine();
+    EXPECT_EQ(near.from, vec2i(box.maxX + box.GetWidth(), box.minY - z48Round<int32_t>(box.GetHeight() * 0.01)));
+    EXPECT_EQ(near.to, vec2i(box.minX - box.GetWidth(), near.from.y));
+
+    // Near the ground he looks farther up the screen.
+    for (const auto& [altitude, row] : {std::pair(1000.0f, 560), {200.0f, 520}}) {
+        Look({altitude, 45});
+        const vec2i focus = m_view.GetGroundPoint({240, row});
+        const double away = (focus.y / 32.0 - m_view.GetCameraPose().position.z + altitude) * std::sqrt(0.5);
+        EXPECT_NEAR(m_view.GetFocusDistance(), away, 2) << altitude;
+    }
+}
+
 TEST_F(MapControllerView, WhatStandsBetweenTheCameraAndTheScreenTouchesTheArea) {
     Look({1000, 30});
     const vec3d eye = m_view.GetCameraPose().position;
