@@ -59,11 +59,16 @@ public:
 
     // --- Points of interest
 
+    // There is no switch for all of them.
+    static bool AreIconsEnabled() { return true; }
     int32_t GetPoiVisibilityValue(uint32_t layer) const;
     bool GetPoiIconSize(float& millimetres) const;
     bool PoiIconFits(int32_t pixels) const { return GetPoiIconPixels() <= pixels; }
 
     // --- Visibility (LayerVisibility.cpp)
+
+    static constexpr float GetLowAltitudeLimit() { return 8000; }
+    bool IsBelowLowAltitudeLimit() const { return m_view.GetCameraAltitude() < GetLowAltitudeLimit(); }
 
     // To be called when the altitude changes, or what the view does.
     void UpdateVisibility(float altitude, bool topDown);

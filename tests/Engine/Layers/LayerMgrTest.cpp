@@ -117,6 +117,11 @@ TEST_F(LayerMgr, ShowsLayersFromTheirLevelsOn) {
     EXPECT_TRUE(m_layers.IsLayerInZoomRange(eRoads, eMotorWay));
     EXPECT_FALSE(m_layers.IsLayerInZoomRange(eRoads, 1));
 
+    m_view.altitude = 8000;
+    EXPECT_FALSE(m_layers.IsBelowLowAltitudeLimit());
+    m_view.altitude = 7999;
+    EXPECT_TRUE(m_layers.IsBelowLowAltitudeLimit());
+
     // The view that moves has levels of its own.
     EXPECT_EQ(m_layers.SetMovingLevel(eRoads, 0, 110), KNoError);
     EXPECT_EQ(m_view.levelChanges, 1);
