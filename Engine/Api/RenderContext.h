@@ -25,6 +25,11 @@ public:
     virtual bool IsSharing() const = 0;
     virtual bool MakeCurrent() = 0;
     virtual bool DoneCurrent() = 0;
+
+    // Some contexts draw into one buffer and read pixels from another. Such a one is switched while pixels are copied.
+    enum class EBuffer : int32_t { Read = 0, Draw = 1 };
+    virtual bool HasBuffer(EBuffer) const { return false; }
+    virtual bool SelectBuffer(EBuffer) { return false; }
 };
 
 class IBitmap : public IRenderContext {

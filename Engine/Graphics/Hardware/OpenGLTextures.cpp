@@ -6,9 +6,11 @@
 #include <cstdlib>
 #include <utility>
 
+#include "Engine/Api/RenderContext.h"
 #include "Engine/Graphics/Hardware/OpenGLErrors.h"
 #include "Engine/Graphics/Hardware/OpenGLRenderer.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Core/ScopeExit.h"
 #include "Platform/Core/System.h"
 
 namespace {
@@ -49,6 +51,16 @@ const TPixelFormat* FindFormat(TColorFormat format) {
 
 GLenum FilterOf(ETextureFilter filter) {
     return filter == ETextureFilter::Nearest ? GL_NEAREST : GL_LINEAR;
+}
+
+// While the answer lives, pixels come from the buffer that the context has for that.
+[[nodiscard]] auto SwitchToReadBuffer(z48Api::IOpenGLContext* context) {
+    using EBuffer = z48Api::IOpenGLContext::EBuffer;
+    if (context && !context->HasBuffer(EBuffer::Draw)) context = nullptr;
+    if (context) context->SelectBuffer(EBuffer::Read);
+    return z48PScopeExit([context] {
+        if (context) context->SelectBuffer(EBuffer::Draw);
+    });
 }
 
 }  // namespace
@@ -111,6 +123,7 @@ bool COpenGLRenderer::UpdateTexture(const recti& part, TColorFormat colorFormat,
 
 void COpenGLRenderer::CopyToTexture(int32_t offsetX, int32_t offsetY, int32_t x, int32_t y, int32_t width,
                                     int32_t height) {
+    const auto scope = SwitchToReadBuffer(GetContext());
     glCopyTexSubImage2D(GL_TEXTURE_2D, 0, offsetX, offsetY, x, y, width, height);
 }
 
@@ -120,6 +133,7 @@ z48Api::EApiResult COpenGLRenderer::ReadPixels(const recti& rect, z48POffscreen&
         return z48Api::KOutOfMemory;
     }
     const z48Api::TRect viewport = GetDeviceViewport();
+    const auto scope = SwitchToReadBuffer(GetContext());
     DropErrors();
     glReadPixels(viewport.x + rect.minX, viewport.y + viewport.height - rect.maxY, rect.GetWidth(), rect.GetHeight(),
                  GL_RGBA, GL_UNSIGNED_BYTE, picture.GetBits());

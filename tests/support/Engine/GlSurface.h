@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,8 @@ public:
     bool IsSharing() const override { return m_isSharing; }
     bool MakeCurrent() override;
     bool DoneCurrent() override;
+    bool HasBuffer(EBuffer buffer) const override { return selectBuffer && buffer == EBuffer::Draw; }
+    bool SelectBuffer(EBuffer buffer) override { return selectBuffer(buffer), true; }
 
     // The phone takes the context away, with every texture and buffer. Initialize makes another one.
     void Lose();
@@ -33,7 +36,8 @@ public:
     // To be looked at.
     void SavePng(const std::string& path) const;
 
-    bool refuses = false;  // to be made current
+    bool refuses = false;                       // to be made current
+    std::function<void(EBuffer)> selectBuffer;  // only of a context that reads from another buffer
 
 private:
     void CreateSurface();

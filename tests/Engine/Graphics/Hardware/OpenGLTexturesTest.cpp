@@ -1,8 +1,11 @@
+#include <GLES/gl.h>
 #include <gtest/gtest.h>
 
 #include <cstring>
 
 #include "tests/support/Engine/TestRenderer.h"
+#include "tests/support/TempFolder.h"
+#include "tests/support/TestText.h"
 
 namespace {
 
@@ -127,4 +130,32 @@ TEST_F(OpenGLTextures, ReplacesParts) {
     EXPECT_EQ(GetTexel(1, 0), m_scene.background);
     EXPECT_EQ(GetTexel(2, 0), kWhite);
     EXPECT_EQ(GetTexel(1, 1), kWhite);
+}
+
+// Here there is one buffer, which changes its colour.
+TEST_F(OpenGLTextures, CopiesWhatTheContextHasForReading) {
+    m_surface.selectBuffer = [](GlSurface::EBuffer buffer) {
+        const float green = buffer == GlSurface::EBuffer::Read ? 1 : 0;
+        glClearColor(1 - green, green, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+    };
+    const TRgba white[] = {kWhite};
+    const uint32_t texture =
+        m_renderer.CreateTexture(MakeParam(TColorFormat::Rgba, 1, 1), white, ETextureOwner::Engine);
+    Draw([&] {
+        m_renderer.UseTexture(texture);
+        m_renderer.CopyToTexture(0, 0, 5, 5, 1, 1);
+    });
+    EXPECT_EQ(m_surface.GetPixel(5, 5), kRed);
+    Show(texture, 1, 1);
+    EXPECT_EQ(GetTexel(0, 0), kGreen);
+
+    const TempFolder folder;
+    const z48PWString path = Wide(folder / "picture.jpg");
+    ASSERT_EQ(m_renderer.MakeSnapshot(path, {0, 0, 8, 8}), z48Api::KNoError);
+    EXPECT_EQ(m_surface.GetPixel(5, 5), kRed);
+    z48POffscreen picture;
+    ASSERT_TRUE(
+        picture.LoadImage(path, z48POffscreen::typeMemory, z48POffscreen::clrDepthRGB, z48POffscreen::clrTypeRGB, 1));
+    EXPECT_GT(picture.GetRow(5)[3 * 5 + 1], 250);
 }
