@@ -89,6 +89,8 @@ public:
     void RegisterObserver(IOpenGLStatus* observer) { m_textures.AddObserver(observer); }
     void UnregisterObserver(IOpenGLStatus* observer) { m_textures.RemoveObserver(observer); }
     using ITextureDevice::IsExtensionSupported;
+    // Also when the device doesn't tell so.
+    virtual void SetExtensionSupported(EDeviceExtension extension) = 0;
 
     // How much larger than on a screen of 140 dots per inch things are drawn, 1 at least. Fonts and images grow in
     // steps of their own.
@@ -276,6 +278,7 @@ public:
     void DrawTextureScaled(const recti& rect, uint32_t texture, double uMax, double vMax, bool batch);
     // Turned about the centre of the rectangle.
     void DrawRotatedTexture(const recti& rect, uint32_t texture, float sine, float cosine);
+    void DrawRotatedTexture(const recti& rect, uint32_t texture, float radians);
 
     // --- Texts (RendererText.cpp). They stand at the draw offset, aligned as the attributes say.
 

@@ -1,5 +1,6 @@
 // Which polygon draws a shape on the screen, or a picture?
 #include <array>
+#include <cmath>
 
 #include "Engine/Graphics/Renderer.h"
 #include "Platform/Geometry/Curves2D.h"
@@ -168,4 +169,8 @@ void CRenderer::DrawRotatedTexture(const recti& rect, uint32_t texture, float si
     const vec2i left = turn(rect.minX, rect.maxY), right = turn(rect.maxX, rect.maxY);
     const vec2i corners[] = {left, right, centre * 2 - left, centre * 2 - right};
     DrawQuad(corners, texture, nullptr, true, false);
+}
+
+void CRenderer::DrawRotatedTexture(const recti& rect, uint32_t texture, float radians) {
+    DrawRotatedTexture(rect, texture, std::sin(radians), std::cos(radians));
 }

@@ -56,9 +56,7 @@ void DrawSizesAndTurns(CRenderer& renderer, Icons& icons) {
     }
     const uint32_t needle = icons.MakeTexture(kNeedle, {64, 64});
     for (int32_t i = 0; i < 7; ++i) {
-        const float angle = 0.5f * static_cast<float>(i);
-        renderer.DrawRotatedTexture(recti(20, 305, 84, 369) + vec2i(70 * i, 0), needle, std::sin(angle),
-                                    std::cos(angle));
+        renderer.DrawRotatedTexture(recti(20, 305, 84, 369) + vec2i(70 * i, 0), needle, 0.5f * static_cast<float>(i));
     }
 }
 

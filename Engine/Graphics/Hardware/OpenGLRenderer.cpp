@@ -83,7 +83,9 @@ void COpenGLRenderer::DetectExtensions() {
     while (!rest.empty()) {
         const size_t length = std::min(rest.find(' '), rest.size());
         for (size_t i = 0; i < std::size(kExtensionNames); ++i) {
-            if (EqualsIgnoringCase(rest.substr(0, length), kExtensionNames[i])) m_extensions |= 1u << i;
+            if (EqualsIgnoringCase(rest.substr(0, length), kExtensionNames[i])) {
+                SetExtensionSupported(static_cast<EDeviceExtension>(i));
+            }
         }
         rest.remove_prefix(std::min(length + 1, rest.size()));
     }
@@ -91,6 +93,10 @@ void COpenGLRenderer::DetectExtensions() {
 
 bool COpenGLRenderer::IsExtensionSupported(EDeviceExtension extension) const {
     return m_extensions >> static_cast<uint32_t>(extension) & 1;
+}
+
+void COpenGLRenderer::SetExtensionSupported(EDeviceExtension extension) {
+    m_extensions |= 1u << static_cast<uint32_t>(extension);
 }
 
 void COpenGLRenderer::SetDefaultEnvironment() {

@@ -8,6 +8,7 @@ public:
     using CRenderer::CRenderer;
 
     bool IsExtensionSupported(EDeviceExtension extension) const override;
+    void SetExtensionSupported(EDeviceExtension extension) override;
 
     void Set2DProjection(bool on) override;
     void LoadIdentity() override;

@@ -56,7 +56,6 @@ void CCompassRenderer::Render(CRenderer& renderer, const recti& box, float headi
     const TRgba color = renderer.GetColor();
     renderer.SetColor(z48MakeRgba(255, 255, 255));
     if (!m_isNeedleOnly) renderer.DrawTextureRect(box, textures.rose, true);
-    const float angle = heading * std::numbers::pi_v<float> / 180;
-    renderer.DrawRotatedTexture(box, textures.needle, std::sin(angle), std::cos(angle));
+    renderer.DrawRotatedTexture(box, textures.needle, heading * std::numbers::pi_v<float> / 180);
     renderer.SetColor(color);
 }

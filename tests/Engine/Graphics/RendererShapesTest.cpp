@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "tests/support/Engine/TestRenderer.h"
 
 namespace {
@@ -84,6 +86,9 @@ TEST_F(RendererShapes, ShowPicturesUpright) {
         {"not turned", [&] { m_renderer.DrawRotatedTexture(box, texture, 0, 1); }, upright},
         {"turned to the left",
          [&] { m_renderer.DrawRotatedTexture(box, texture, 1, 0); },
+         {kGreen, kWhite, kRed, kBlue}},
+        {"turned to the left by an angle",
+         [&] { m_renderer.DrawRotatedTexture(box, texture, std::numbers::pi_v<float> / 2); },
          {kGreen, kWhite, kRed, kBlue}},
         {"no texture",
          [&] { m_renderer.DrawTextureRect(box, kNoDeviceObject, true); },

@@ -159,3 +159,10 @@ TEST_F(OpenGLTextures, CopiesWhatTheContextHasForReading) {
         picture.LoadImage(path, z48POffscreen::typeMemory, z48POffscreen::clrDepthRGB, z48POffscreen::clrTypeRGB, 1));
     EXPECT_GT(picture.GetRow(5)[3 * 5 + 1], 250);
 }
+
+TEST_F(OpenGLTextures, HasTheExtensionsThatTheDeviceNamesAndThoseThatItIsToldOf) {
+    EXPECT_TRUE(m_renderer.IsExtensionSupported(EDeviceExtension::Etc1Textures));
+    EXPECT_FALSE(m_renderer.IsExtensionSupported(EDeviceExtension::PvrtcTextures));
+    m_renderer.SetExtensionSupported(EDeviceExtension::PvrtcTextures);
+    EXPECT_TRUE(m_renderer.IsExtensionSupported(EDeviceExtension::PvrtcTextures));
+}
