@@ -43,6 +43,33 @@ z48Api::TFont TLabelStyles::GetFont(ELabelKind kind, bool isNearView) const {
     return font;
 }
 
+TRgba TLabelStyles::GetKindColour(ELabelKind kind, bool outline) const {
+    using enum ELabelKind;
+    constexpr TRgba kBlack = z48MakeRgba(0, 0, 0);
+    static constexpr struct {
+        ELabelKind kind;
+        TRgba color, outline;
+    } kFixed[] = {
+        {Toll, z48MakeRgba(0, 174, 87), z48MakeRgba(0, 174, 87)},
+        {Railway, z48MakeRgba(255, 255, 255), kBlack},
+        {OneWay, z48MakeRgba(128, 128, 128), z48MakeRgba(128, 128, 128)},
+        {EuropeanNumber, z48MakeRgba(0, 119, 0), kBlack},
+        {MotorwayNumber, z48MakeRgba(200, 0, 0), kBlack},
+        {NationalNumber, z48MakeRgba(0, 85, 85), kBlack},
+        {CountyNumber, z48MakeRgba(255, 255, 0), kBlack},
+    };
+    for (const auto& fixed : kFixed) {
+        if (fixed.kind == kind) return outline ? fixed.outline : fixed.color;
+    }
+    const uint32_t layer = GetKindInfo(kind).layer;
+    if (IsKindIn(kind, SmallestRoad, Tunnel)) {
+        return GetColor(ELayerGroup::eRoads, layer, outline ? eColor0 : eColor1, kBlack);
+    }
+    if (kind == Route) return GetColor(ELayerGroup::eRoutes, layer, eColor1, kBlack);
+    const bool isArea = IsKindIn(kind, Land, Border) || kind == WorldWater;
+    return isArea ? GetColor(ELayerGroup::eAreas, layer, eColor1, kBlack) : kBlack;
+}
+
 TRgba TLabelStyles::GetColor(ELayerGroup group, uint32_t layer, ELayerProperty property, TRgba otherwise) const {
     layers.GetLayerColor(group, layer, property, otherwise);
     return otherwise;

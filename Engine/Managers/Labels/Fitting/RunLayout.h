@@ -32,6 +32,7 @@ public:
     // The name, another form or a part of it.
     void Measure(z48PWTextRef text, TMeasuredText& measured) const;
     CLabelFrame& GetFrame() const { return *m_frame; }
+    const TTextBand& GetBand() const { return m_band; }
     double GetLineHeight() const { return m_lineHeight; }
     bool IsNameNear(const vec2i& pixel, CLabelNameStore::EReach reach) const;
 
@@ -45,6 +46,7 @@ public:
     // Where on its run the last text begins.
     double GetStart() const { return m_start; }
 
+    std::span<const TGlyphRun> GetGlyphRuns() const { return m_glyphRuns; }
     void TakeBack(size_t keptRuns = 0);
     // Makes a label of the list and empties it. The name counts as standing at its first letter, and at the other
     // place.

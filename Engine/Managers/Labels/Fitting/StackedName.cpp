@@ -7,11 +7,43 @@ constexpr size_t kMostImbalance = 12;
 // Between the directions at the two ends of the lines: 97 degrees.
 constexpr double kMostStackedTurn = 1.5;
 constexpr double kShortFirstStep = 5;
+constexpr double kRoomInRow = 5;
 
 }  // namespace
 
+std::array<vec2d, 4> GetLineBox(const TSegment& line, const TTextBand& band, ESecondLine secondLine) {
+    const double reach = band.GetHalfAscent() + 1.5 * band.descent;
+    double above = band.GetBottom(), below = reach;
+    if (secondLine == ESecondLine::Above) above = 2 * band.ascent;
+    if (secondLine == ESecondLine::Below) {
+        above = reach;
+        below = 2 * band.ascent + band.descent;
+    }
+    const vec2d up = line.dir.GetUp(), end = line.GetEnd();
+    return {line.start + up * above, end + up * above, line.start - up * below, end - up * below};
+}
+
 bool CStackedName::PlaceStacked(TLabelPath& run, z48PWTextRef text, std::optional<ELineBreak> lineBreak) {
     return BreakIntoLines(text, lineBreak) && LayoutLines(run) && m_layout.DrawGlyphRuns();
+}
+
+std::span<const recti> CStackedName::LayoutInRow(const vec2i& start, int32_t width, z48PWTextRef text,
+                                                 std::optional<ELineBreak> lineBreak) {
+    if (!BreakIntoLines(text, lineBreak)) return {};
+    const int32_t widest = m_lines[FindWidestLine()].width;
+    TSegment row = {vec2d(start), {vec2d::UnitX(), static_cast<double>(width)}};
+    if (widest >= width) {
+        row.dir.length = widest + kRoomInRow;
+        row.start.x -= (row.dir.length + kRoomInRow - width) / 2;
+    }
+    m_row.Reset(row.start);
+    m_row.Append(row.dir);
+    if (!LayoutLines(m_row)) return {};
+    for (size_t i = 0; i < m_lineCount; ++i) {
+        const std::array<vec2d, 4> corners = GetLineBox(m_layout.GetGlyphRuns()[i].line, m_layout.GetBand());
+        m_boxes[i] = {ToPixel(corners.front()), ToPixel(corners.back())};
+    }
+    return std::span(m_boxes).first(m_lineCount);
 }
 
 bool CStackedName::BreakIntoLines(z48PWTextRef text, std::optional<ELineBreak> lineBreak) {

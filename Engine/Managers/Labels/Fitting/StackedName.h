@@ -4,12 +4,24 @@
 #include "Engine/Managers/Labels/Fitting/RunLayout.h"
 #include "Engine/Managers/Labels/Words/Words.h"
 
+enum class ESecondLine : uint8_t { None, Above, Below };
+
+// The corners around a line of text, the upper ones from left to right before the lower ones. They leave room for a
+// second line, which is not wider.
+std::array<vec2d, 4> GetLineBox(const TSegment& line, const TTextBand& band,
+                                ESecondLine secondLine = ESecondLine::None);
+
 class CStackedName {
 public:
     explicit CStackedName(CRunLayout& layout) : m_layout(layout) {}
 
     // Without a line break each word is a line, of which there may be three.
     bool PlaceStacked(TLabelPath& run, z48PWTextRef text, std::optional<ELineBreak> lineBreak);
+    // The same in a row of the screen, which grows to both sides when it is too short. It answers the boxes of the
+    // lines, which are good until the next call, and leaves the lines to the caller, in the layout's list. None when
+    // there is no room.
+    std::span<const recti> LayoutInRow(const vec2i& start, int32_t width, z48PWTextRef text,
+                                       std::optional<ELineBreak> lineBreak);
 
 private:
     bool BreakIntoLines(z48PWTextRef text, std::optional<ELineBreak> lineBreak);
@@ -24,4 +36,6 @@ private:
     size_t m_lineCount = 0;
     TLabelPath m_stretch;  // under the widest line
     TLabelPath m_moved;
+    TLabelPath m_row;
+    std::array<recti, 3> m_boxes;
 };

@@ -38,3 +38,13 @@ void CLabelNameStore::InsertHash(uint32_t hash, const vec2i& place, int32_t grou
         std::partition_point(m_entries.begin(), m_entries.end(), [&](const TEntry& e) { return e.hash <= hash; });
     m_entries.insert(behind, {hash, place, group});
 }
+
+void CLabelNameStore::EraseNear(uint32_t hash, const vec2i& place) {
+    constexpr int32_t kSamePlace = 10;  // pixels
+    std::erase_if(m_entries, [&](const TEntry& e) { return e.hash == hash && e.IsNear(place, kSamePlace); });
+}
+
+void CLabelNameStore::ShiftAndPrune(int32_t dx, int32_t dy, const recti& area) {
+    for (TEntry& entry : m_entries) entry.place += vec2i(dx, dy);
+    std::erase_if(m_entries, [&](const TEntry& entry) { return !area.Contains(entry.place); });
+}

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "Platform/Core/Z48Std.h"
-#include "Platform/Geometry/Vector2.h"
+#include "Platform/Geometry/Envelope.h"
 #include "Platform/Text/TextRef.h"
 
 uint32_t HashText(z48PWTextRef text);
@@ -33,6 +33,10 @@ public:
         InsertHash(HashText(text), place, group);
     }
     void InsertHash(uint32_t hash, const vec2i& place, int32_t group = kNoGroup);
+    // Takes back what a label that goes has entered there.
+    void EraseNear(uint32_t hash, const vec2i& place);
+    // All names move with the map. Those that leave the area are forgotten.
+    void ShiftAndPrune(int32_t dx, int32_t dy, const recti& area);
     // The distances stay.
     void Clear() { m_entries.clear(); }
 

@@ -28,6 +28,7 @@ public:
     void FillPolygon(std::span<const vec2i> corners);
     void FillQuad(const std::array<vec2i, 4>& corners) { FillPolygon(corners); }
     void MarkPolyline(std::span<const vec2i> points, float width);
+    void MarkSegment(const vec2i& from, const vec2i& to) { MarkPolyline(std::array{from, to}, 2); }
 
     // --- Tests: true for "taken"
 

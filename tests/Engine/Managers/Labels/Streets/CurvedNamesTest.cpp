@@ -1,6 +1,7 @@
 #include <numbers>
 #include <random>
 
+#include "Engine/Managers/Labels/Fitting/StackedName.h"
 #include "Platform/Geometry/Polyline2D.h"
 #include "tests/Engine/Managers/Labels/Streets/StreetFrame.h"
 #include "tests/support/HeapRefusal.h"
@@ -46,6 +47,31 @@ TEST_F(CurvedNames, ANameLiesInTheMiddleOfItsJoinedLinksOrBesideWhatIsInItsWay) 
     PlaceRoads();
     EXPECT_EQ(GetTexts(), TTexts{});
     EXPECT_FALSE(m_labels[0].WasDrawn());
+}
+
+TEST_F(CurvedNames, ANameInTwoLinesTellsItsBoxesBeforeItIsDrawn) {
+    const TTextBand band = {20, 6};
+    const TSegment line = {{100, 50}, {{1, 0}, 30}};
+    for (const auto& [second, top, bottom] :
+         {std::tuple(ESecondLine::None, 34, 69), {ESecondLine::Above, 10, 69}, {ESecondLine::Below, 31, 96}}) {
+        const std::array<vec2d, 4> corners = GetLineBox(line, band, second);
+        EXPECT_EQ(corners.front(), vec2d(100, top));
+        EXPECT_EQ(corners.back(), vec2d(130, bottom));
+    }
+
+    CRunLayout layout;
+    CStackedName name(layout);
+    for (const int32_t width : {10, 200}) {
+        layout.Begin(NewFrame(), u"Rosen Weg", ENameStore::Streets, nullptr);
+        const std::span<const recti> boxes = name.LayoutInRow({300, 300}, width, u"Rosen Weg", ELineBreak::Balanced);
+        ASSERT_EQ(boxes.size(), 2u);
+        EXPECT_NEAR(boxes[0].GetWidth(), GetWidth(u"Rosen"), 1);
+        for (const recti& box : boxes) EXPECT_NEAR(box.GetCenter().x, 300 + width / 2, 5);
+        EXPECT_LT(boxes[0].maxY, boxes[1].GetCenter().y);
+        EXPECT_EQ(GetTexts(), TTexts{});
+        EXPECT_TRUE(layout.DrawGlyphRuns());
+        EXPECT_EQ(GetTexts(), TTexts{u"Rosen|Weg"});
+    }
 }
 
 TEST_F(CurvedNames, ANameAvoidsCornersAndArrowsWhereItCan) {

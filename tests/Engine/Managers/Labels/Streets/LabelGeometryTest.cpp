@@ -95,6 +95,34 @@ TEST_F(LabelGeometry, AnAreaIsNamedWhereTheScreenShowsItWidest) {
     EXPECT_FALSE(findAnchor({{-900, 100}, {-500, 100}, {-500, 500}, {-900, 500}}));
 }
 
+TEST_F(LabelGeometry, WhatIsNamedHasItsColours) {
+    using enum ELabelKind;
+    using enum z48Api::ILayerManager::EGroup;
+    const auto getColor = [&](ELayerGroup group, uint32_t layer, ELayerProperty property) {
+        TRgba color = 0;
+        EXPECT_TRUE(m_layers.GetLayerColor(group, layer, property, color));
+        return color;
+    };
+    const TRgba black = z48MakeRgba(0, 0, 0), grey = z48MakeRgba(128, 128, 128);
+    const struct {
+        ELabelKind kind;
+        TRgba color, outline;
+    } cases[] = {
+        {Motorway, getColor(eRoads, 0, eColor1), getColor(eRoads, 0, eColor0)},
+        {MotorwayNumber, z48MakeRgba(200, 0, 0), black},
+        {OneWay, grey, grey},
+        {Railway, z48MakeRgba(255, 255, 255), black},
+        {WorldWater, getColor(eAreas, 9, eColor1), getColor(eAreas, 9, eColor1)},
+        {Route, getColor(eRoutes, 0, eColor1), getColor(eRoutes, 0, eColor1)},
+        {City, black, black},
+    };
+    const TLabelStyles styles{m_layers};
+    for (const auto& test : cases) {
+        EXPECT_EQ(styles.GetKindColour(test.kind, false), test.color) << GetKindInfo(test.kind).code;
+        EXPECT_EQ(styles.GetKindColour(test.kind, true), test.outline) << GetKindInfo(test.kind).code;
+    }
+}
+
 TEST_F(LabelGeometry, ABoxMovesIntoTheNearestFreeCells) {
     const uint8_t bits[] = {0b11011110, 0b11011110, 0b11000110};
     z48std::vector<recti> regions;

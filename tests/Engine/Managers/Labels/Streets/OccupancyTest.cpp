@@ -70,6 +70,9 @@ TEST_F(LabelRaster, FillsPolygonsAndBandsHoweverFarTheyReach) {
     m_raster.Clear();
     m_raster.MarkPolyline(std::array<vec2i, 3>{{{-1000000000, 20}, {1000000000, 20}, {1000000000, 20}}}, 6);
     EXPECT_EQ(CountTaken(), 6 * 61);
+    m_raster.Clear();
+    m_raster.MarkSegment({-5, 20}, {100, 20});
+    EXPECT_EQ(CountTaken(), 2 * 61);
 
     std::vector<vec2i> comb;
     for (int32_t x = 0; x < 60; ++x) comb.emplace_back(x, x % 2 * 39);
@@ -139,6 +142,17 @@ TEST_F(LabelNameStore, FindsNamesByDistanceAndGroup) {
     EXPECT_FALSE(m_store.Find(u"b", {0, 0}, Group, 7));
     EXPECT_TRUE(m_store.Find(u"b", {800, 0}, Group, 7));
     EXPECT_TRUE(m_store.Find(u"b", {200, 0}, Free, 5));
+}
+
+TEST_F(LabelNameStore, ForgetsNamesThatGo) {
+    const auto has = [&](int32_t x) { return m_store.Find(u"a", {x, 0}, Free); };
+    for (const int32_t x : {0, 100, 200, 300}) m_store.Insert(u"a", {x, 0});
+    m_store.EraseNear(HashText(u"a"), {109, -9});
+    m_store.EraseNear(HashText(u"a"), {190, 0});
+    m_store.EraseNear(HashText(u"b"), {0, 0});
+    EXPECT_TRUE(has(0) && !has(100) && has(200) && has(300));
+    m_store.ShiftAndPrune(50, 0, {50, 0, 350, 10});
+    EXPECT_TRUE(has(50) && has(250) && !has(350));
 }
 
 }  // namespace
