@@ -260,6 +260,10 @@ bool CWorldData::IsSquareElementVisible(uint32_t square, ESquareList list, uint3
     return found && found->IsVisible(list, element);
 }
 
+void CWorldData::SetSquareElementLabelled(uint32_t square, ESquareList list, uint32_t element) {
+    if (CVisibleSquare* found = FindVisibleSquare(square)) found->SetLabelled(list, element);
+}
+
 void CWorldData::ClearSquareElementLabelled(uint32_t square, ESquareList list, uint32_t element) {
     if (CVisibleSquare* found = FindVisibleSquare(square)) found->ClearLabelled(list, element);
 }

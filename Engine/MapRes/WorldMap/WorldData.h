@@ -72,6 +72,7 @@ public:
     // points.
 
     bool IsSquareElementVisible(uint32_t square, ESquareList list, uint32_t element) const;
+    void SetSquareElementLabelled(uint32_t square, ESquareList list, uint32_t element);
     void ClearSquareElementLabelled(uint32_t square, ESquareList list, uint32_t element);
     // Valid until the next call.
     std::span<const vec2i> GetSquareAreaPoints(uint32_t square, ESquareList list, uint32_t element);

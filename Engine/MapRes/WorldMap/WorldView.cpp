@@ -88,8 +88,17 @@ bool CVisibleSquare::IsVisible(ESquareList list, uint32_t element) const {
     return marks && marks->isVisible;
 }
 
+bool CVisibleSquare::IsLabelled(ESquareList list, uint32_t element) const {
+    const TMarks* marks = FindMarks(list, element);
+    return marks && marks->isLabelled;
+}
+
+void CVisibleSquare::SetLabelled(ESquareList list, uint32_t element) {
+    if (TMarks* marks = FindMarks(list, element)) marks->isLabelled = true;
+}
+
 void CVisibleSquare::ClearLabelled(ESquareList list, uint32_t element) {
-    if (const TMarks* marks = FindMarks(list, element)) const_cast<TMarks*>(marks)->isLabelled = false;
+    if (TMarks* marks = FindMarks(list, element)) marks->isLabelled = false;
 }
 
 std::span<const vec2i> CVisibleSquare::GetAreaPoints(ESquareList list, uint32_t element,

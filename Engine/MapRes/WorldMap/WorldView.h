@@ -38,6 +38,8 @@ public:
 
     // Of a city or a water. What does not exist is neither.
     bool IsVisible(ESquareList list, uint32_t element) const;
+    bool IsLabelled(ESquareList list, uint32_t element) const;
+    void SetLabelled(ESquareList list, uint32_t element);
     // It may have a label again.
     void ClearLabelled(ESquareList list, uint32_t element);
     // Of a land or a water, where the first copy has it. Shifted points are put into the scratch list.
@@ -52,6 +54,9 @@ private:
 
     void Look(const IWorldMapScene& scene, const vec2i& place, TMarks& marks) const;
     const TMarks* FindMarks(ESquareList list, uint32_t element) const;
+    TMarks* FindMarks(ESquareList list, uint32_t element) {
+        return const_cast<TMarks*>(std::as_const(*this).FindMarks(list, element));
+    }
 
     std::shared_ptr<CSquareData> m_data;
     uint32_t m_copies = 0;  // a bit for each

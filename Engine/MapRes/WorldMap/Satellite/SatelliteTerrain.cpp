@@ -82,6 +82,10 @@ bool CSatelliteTerrain::IsBoxVisible(const recti& box, const TRange& heights) co
            C3DFrustum::EVisibility::Outside;
 }
 
+bool CSatelliteTerrain::IsPointVisible(const vec3i& point) const {
+    return m_scene.GetController().GetCamera().GetFrustum().IsInside(vec3d(point));
+}
+
 int64_t CSatelliteTerrain::GetDistanceSquared(const vec3i& point) const {
     return vec3i(m_scene.GetController().GetCamera().GetPosition()).SquaredDistance(point);
 }
@@ -141,7 +145,7 @@ void CSatelliteTerrain::UpdateEdgeLevels(const TSatSquare& coarse, TSatSquare& f
 void CSatelliteTerrain::SelectLevels() {
     TSatelliteView& view = GetView();
     for (TSatSquare& square : view.squares) square.edgeLevels = z48PElevationMesh::kNoEdgeLimits;
-    m_lowest = INT32_MAX;
+    m_heights = {INT32_MAX, 0};
     for (const TSatSquare& square : view.squares) {
         if (!square.data || square.data->GetMesh().IsEmpty()) continue;
         z48PElevationMesh& mesh = square.data->GetMesh();
@@ -149,7 +153,8 @@ void CSatelliteTerrain::SelectLevels() {
         const bool meetsFiner = coarser > 0 && coarser <= kMostCoarser;
         mesh.SetWrap(static_cast<z48PElevationMesh::EWrap>(square.shift / kWorldWidth));
         mesh.SelectLevels(0, static_cast<uint32_t>(GetLevels() - (meetsFiner ? coarser : 0)), square.edgeLevels);
-        m_lowest = std::min<int32_t>(m_lowest, mesh.GetLowestHeight());
+        m_heights.lowest = std::min<int32_t>(m_heights.lowest, mesh.GetLowestHeight());
+        m_heights.highest = std::max<int32_t>(m_heights.highest, mesh.GetHighestHeight());
         if (!meetsFiner) continue;
         for (TSatSquare& other : view.squares) UpdateEdgeLevels(square, other);
     }

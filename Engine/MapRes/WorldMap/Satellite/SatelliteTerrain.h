@@ -34,6 +34,10 @@ public:
 
     int32_t ScaleElevation(int32_t height) const { return m_scale * height >> kScaleBits; }
     bool IsBoxVisible(const recti& box, const TRange& heights) const;
+    // Of x, height and y, as it is drawn.
+    bool IsPointVisible(const vec3i& point) const;
+    // Of the squares that were drawn last, and never below the sea.
+    int32_t GetMaxElevation() const { return m_heights.highest; }
 
     void Render();
     CElvOGLRenderer& GetElvRenderer() { return m_renderer; }
@@ -60,7 +64,7 @@ private:
         m_renderer.DrawPatch(fan, CElvOGLRenderer::kFan);
     }
     bool UseSkirts() const override;
-    int32_t GetSkirtBaseHeight() const override { return m_lowest; }
+    int32_t GetSkirtBaseHeight() const override { return m_heights.lowest; }
     int32_t GetErrorScale() const override { return m_scale >> kScaleBits; }
     uint32_t GetErrorThreshold() const override { return m_threshold; }
     void ScaleVertexHeight(int32_t& height) const override { height = ScaleElevation(height); }
@@ -76,5 +80,5 @@ private:
     z48PChunkTable<uint64_t, std::optional<TRange>> m_ranges;  // has entries while it is open
     int32_t m_scale = 1 << kScaleBits;
     uint32_t m_threshold = 0;
-    int32_t m_lowest = 0;  // of the meshes that are being drawn
+    TRange m_heights;  // of the meshes that are being drawn
 };

@@ -116,6 +116,8 @@ void z48PElevationMesh::SelectLevels(uint32_t lowest, uint32_t highest, uint16_t
     const TLevelTest test{m_manager.GetErrorScale(), m_manager.GetErrorThreshold()};
     const auto coarsest = static_cast<int32_t>(std::min<uint32_t>(highest, m_manager.GetLevels()));
     const size_t perSide = m_manager.GetPatchesPerSide();
+    m_lowestLevel = INT16_MAX;
+    m_highestLevel = 0;
     for (size_t i = 0; i < m_patches.size(); ++i) {
         const size_t column = i % perSide, row = i / perSide;
         const bool isAtEdge[] = {column == 0, column == perSide - 1, row == 0, row == perSide - 1};
@@ -143,6 +145,8 @@ void z48PElevationMesh::SelectLevel(size_t index, const TLevelTest& test, int32_
         const uint32_t quality = level == lowest ? TLevelTest::kPerfect : test.GetQuality(distance, error(level));
         if (quality <= test.threshold) continue;
         patch.level = static_cast<int16_t>(level);
+        m_lowestLevel = std::min(m_lowestLevel, patch.level);
+        m_highestLevel = std::max(m_highestLevel, patch.level);
         if (m_manager.IsGeomorph() && level < levels) {
             ShareMorph(index, test.GetMorphFactor(quality, distance, error(level + 1)));
         }

@@ -49,6 +49,7 @@ public:
     std::span<const int16_t> GetHeights() const { return m_heights; }
     int32_t GetDataShift() const { return m_dataShift; }
     int16_t GetLowestHeight() const { return m_lowest; }
+    int16_t GetHighestHeight() const { return m_highest; }
     size_t GetMemorySize() const;
 
     void SetWrap(EWrap wrap) { m_wrap = wrap; }
@@ -56,6 +57,9 @@ public:
     // The four nibbles of the edge limits, from the low end, are the highest levels for the left column of patches, the
     // right one, the top row and the bottom one.
     void SelectLevels(uint32_t lowest, uint32_t highest, uint16_t edgeLimits = kNoEdgeLimits);
+    // Of the visible patches; without any the lowest one is above the highest.
+    int16_t GetLowestLevel() const { return m_lowestLevel; }
+    int16_t GetHighestLevel() const { return m_highestLevel; }
     // Hands strips and fans to the manager. False when the mesh is empty or the manager has no buffers.
     [[nodiscard]] bool Render() const;
 
@@ -88,6 +92,8 @@ private:
     z48std::vector<vec2i> m_lines;  // x of each column and y of each row, in 1/32 map units
     int16_t m_lowest = INT16_MAX;
     int16_t m_highest = INT16_MIN;
+    int16_t m_lowestLevel = INT16_MAX;
+    int16_t m_highestLevel = 0;
     int32_t m_dataShift = 0;
     EWrap m_wrap = EWrap::None;
 };

@@ -332,6 +332,16 @@ TEST_F(WorldMap, NamesWhatIsInSightOnce) {
     ASSERT_TRUE(m_data.IsSquareElementVisible(sea.square, ESquareList::Waters, sea.element));
     EXPECT_FALSE(m_data.IsSquareElementVisible(sea.square, ESquareList::Cities, 1));
     EXPECT_EQ(m_data.GetSquareAreaPoints(sea.square, ESquareList::Waters, sea.element)[0], At(10, 13));
+    const auto isLabelled = [&] {
+        return std::ranges::any_of(m_world.view->squares, [&](const CVisibleSquare& square) {
+            return square.GetIndex() == sea.square && square.IsLabelled(ESquareList::Waters, sea.element);
+        });
+    };
+    EXPECT_TRUE(isLabelled());
+    m_data.ClearSquareElementLabelled(sea.square, ESquareList::Waters, sea.element);
+    EXPECT_FALSE(isLabelled());
+    m_data.SetSquareElementLabelled(sea.square, ESquareList::Waters, sea.element);
+    EXPECT_EQ(AddLabels(), u"Near See Sea ");
     m_data.ClearSquareElementLabelled(sea.square, ESquareList::Waters, sea.element);
     EXPECT_EQ(AddLabels(), u"Near See Sea Sea ");
 

@@ -234,6 +234,7 @@ TEST_F(SatelliteData, WithoutHeightsThePicturesLieOnFlatGround) {
         for (size_t i = 0; i < kPixels; ++i) other += ToPure(now[i]) != ToPure(flat[i]);
         EXPECT_LT(other, 200u) << mode;
         EXPECT_NE(GetData().GetTerrain().GetMeshAtPoint(kOcean), nullptr);
+        EXPECT_EQ(GetData().GetTerrain().GetMaxElevation(), 0);
     }
 }
 
@@ -244,6 +245,7 @@ TEST_F(SatelliteData, HillsHaveNoCracksWhereLevelsMeet) {
     z48GetSceneMgr()->GetView()->SetSatelliteMode(SM_TERRAIN | SM_IMAGERY);
     map.GetPreferences().Set3DMode(true, false, nullptr);
     map.GetPreferences().Set3DViewAngle(25);
+    const CSatelliteTerrain& terrain = GetData().GetTerrain();
     std::set<int32_t> meshLevels;
     for (const int32_t zoom : {77, 79}) {
         for (int32_t heading = 20; heading < 360; heading += 90) {
@@ -253,6 +255,10 @@ TEST_F(SatelliteData, HillsHaveNoCracksWhereLevelsMeet) {
             const std::vector<uint32_t> pixels = map.surface.Read();
             // Where the heights end the ground steps down by a metre, which lets a pixel through now and then.
             EXPECT_LE(std::count(pixels.begin() + 480 * 80, pixels.end(), 0u), 4) << zoom << " " << heading;
+            EXPECT_GT(terrain.GetMaxElevation(), 0);
+            const vec2i centre = z48GetSceneMgr()->GetController()->GetCentre();
+            EXPECT_TRUE(terrain.IsPointVisible({centre.x, 0, centre.y}));
+            EXPECT_FALSE(terrain.IsPointVisible({centre.x, 10000000, centre.y}));
             for (const TSatSquare& square : GetView().squares) {
                 if (square.data && !square.data->GetMesh().IsFlat()) meshLevels.insert(square.id.GetLevel());
             }

@@ -115,10 +115,14 @@ TEST_F(Terrain, ChoosesLevelsByDistanceAndLimits) {
     m_mesh.SelectLevels(0, 5, 0x3210);
     const int32_t levels[4][4] = {{0, 2, 2, 1}, {0, 5, 5, 1}, {0, 5, 5, 1}, {0, 3, 3, 1}};
     for (int32_t i = 0; i < 16; ++i) EXPECT_EQ(m_mesh.GetPatch(i % 4, i / 4).level, levels[i / 4][i % 4]) << i;
+    EXPECT_EQ(m_mesh.GetLowestLevel(), 0);
+    EXPECT_EQ(m_mesh.GetHighestLevel(), 5);
 
     m_manager.visibleBelow = 320;
     m_mesh.SetWrap(z48PElevationMesh::EWrap::West);
     m_mesh.SelectLevels(0, 5);
+    EXPECT_EQ(m_mesh.GetLowestLevel(), 5);
+    EXPECT_EQ(m_mesh.GetHighestLevel(), 5);
     ASSERT_TRUE(m_mesh.Render());
     EXPECT_EQ(m_manager.doubleArea, 2 * 1280 * 320);
     const std::vector<vec3i>& skirt = m_manager.skirts[ES_RIGHT];
