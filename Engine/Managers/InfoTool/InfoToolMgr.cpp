@@ -35,6 +35,11 @@ recti CoverInMapUnits(const recti& fine) {
 
 // --- The selection
 
+void CInfoToolMgr::ClearSelection() {
+    m_selection.Clear();
+    m_selectionBox.Reset();
+}
+
 bool CInfoToolMgr::UpdateSelection() try {
     m_serial = m_serial == INT32_MAX ? 1 : m_serial + 1;
     const bool hadItems = m_selection.GetCount() > 0;
@@ -62,6 +67,10 @@ void CInfoToolMgr::SelectPlaces(const vec2i& place) {
     const vec2i half = labels.GetSymbolSizes().symbol / 2;
     SelectExtensionItems(
         place, labels.CheckDisplayMode() ? ToFineArea(recti(m_scene.GetView()->cursor, half.x, half.y)) : fineArea);
+    for (int32_t i = 0; i < m_selection.GetCount(); ++i) {
+        const vec2i at = GetItem(i).GetMapPosition();
+        m_selectionBox.Union({at, at + vec2i(1, 1)});
+    }
 
     SelectAddress(place, area);
     if (z48Platform::GetEdition().vehicleCanBePicked) SelectOwnPosition();

@@ -25,12 +25,14 @@ public:
     // Nothing is found while the view moves. The owner of the view hears of a change. False when memory runs out.
     bool UpdateSelection();
     // Nobody hears of that.
-    void ClearSelection() { m_selection.Clear(); }
+    void ClearSelection();
 
     // Points of interest, the items of extensions, an address or the places around, and the own position.
     const z48ApiImpl::CLandmarkList& GetSelection() const { return m_selection; }
     // Another one with every update. Labels of what is selected carry it.
     int32_t GetSerial() const { return m_serial; }
+    // The smallest box on the map that holds the selected points of interest and items of extensions.
+    bool IsInSelectionBox(const vec2i& place) const { return m_selectionBox.Contains(place); }
     // Around the symbol of the first landmark; empty without one.
     recti GetSelectionScreenRect() const;
 
@@ -78,6 +80,7 @@ private:
 
     CSceneMgr& m_scene;
     z48ApiImpl::CLandmarkList m_selection;
+    recti m_selectionBox;
     int32_t m_serial = 0;
     z48std::vector<uint32_t> m_routes;
     std::optional<TRoutePoint> m_routePoint;

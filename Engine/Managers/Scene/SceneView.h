@@ -85,6 +85,7 @@ public:
     void RestoreVisibleTiles();
     // The current map, if it is to be seen from here, or only the world.
     void UpdateContentVisibility();
+    void ShowContent() { SetContentShown(true); }
     void HideContent() { SetContentShown(false); }
     // For the controller, when the view passes between the globe and the map.
     void SetGlobeDetail(bool enteringGlobe);

@@ -191,6 +191,9 @@ TEST(MapServiceMaps, HiddenContentKeepsNoTiles) {
     z48GetSceneMgr()->GetView()->HideContent();
     EXPECT_TRUE(town.GetVisibleNodes().empty());
     EXPECT_TRUE(town.GetVisibleLinks().all[SampleLink::Street].empty());
+    z48GetSceneMgr()->GetView()->ShowContent();
+    map->RenderFrame();
+    EXPECT_FALSE(town.GetVisibleNodes().empty());
 }
 
 TEST(MapServiceMaps, TheListenerHearsOfNewContent) {

@@ -45,6 +45,9 @@ TEST(InfoTool, ATapSelectsWhatLiesUnderItInEveryView) {
         const CLandmarkList selection = map.Tap(garage + vec2i(4, -4));
         ASSERT_EQ(GetName(selection), u"Tankstelle A24");
         EXPECT_EQ(selection.Get(0)->GetStoreId(), StoreId::kMapPois);
+        const vec2i place = static_cast<const CLandmarkImpl*>(selection.Get(0))->GetMapPosition();
+        EXPECT_TRUE(GetTool(map).IsInSelectionBox(place));
+        EXPECT_FALSE(GetTool(map).IsInSelectionBox(place + vec2i(1, 0)));
         EXPECT_EQ(std::u16string(selection.Get(0)->GetDescription().GetData()), u"Petrol station");
         TRect box;
         EXPECT_GT(map->GetCursorSelectionRect(box), 10);
@@ -56,6 +59,7 @@ TEST(InfoTool, ATapSelectsWhatLiesUnderItInEveryView) {
         map.listener.Take();
         EXPECT_EQ(GetName(map.Tap(map.GetCentre())), u"nothing");
         EXPECT_EQ(map.listener.Take(), "selection; ") << "once, when it becomes empty";
+        EXPECT_FALSE(GetTool(map).IsInSelectionBox(place));
     }
 }
 
