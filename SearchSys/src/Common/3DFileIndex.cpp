@@ -106,6 +106,17 @@ private:
     bool m_matches = false;
 };
 
+// "30-32" is a house that has both numbers, and so is "98-102", unless the index knows it: then it is a postcode, as
+// some countries write them. No house is "47-055".
+bool IsHouseRange(const TLocationSearchToken& token) {
+    constexpr int32_t kWidest = 20, kShortestPostcode = 6;  // what is shorter only begins one
+    const z48PWText<60>& text = token.text;
+    const int32_t behindDash = text.Find(u"-") + 1;
+    const bool isPostcode = text[behindDash] == u'0' || (token.hits > 0 && text.GetLength() >= kShortestPostcode);
+    const int32_t first = text.ToInt(), last = text.ToInt(behindDash);
+    return !isPostcode && first > 0 && last > first && last - first <= kWidest;
+}
+
 // False when neither side has the number.
 bool MatchHouse(const TLinkRef& link, TLocAddressRecord& address, const z48PWStringBase& text, bool isExact) {
     const CHouseCheck left(address.left, text, !isExact), right(address.right, text, !isExact);
@@ -324,18 +335,20 @@ void C3DFile::MatchHouseNumber(const TLinkAllData& link, TLocAddressRecord& addr
         address.linkRecord = link.link.record;
         return;
     }
-    constexpr int32_t kNumbersWithoutDash = 2;  // how the supplier of that map writes them
+    // The supplier of that map writes "47-05" as 4705. But "1-3" are two houses everywhere.
+    constexpr int32_t kNumbersWithoutDash = 2, kShortestWithDash = 4;
     const bool dropsDash =
         GetMap().GetDataSupplier() == kNumbersWithoutDash && (address.left.IsPlain() || address.right.IsPlain());
     for (const TLocationSearchToken* const token : ChooseNumbers(link.name, tokens)) {
         z48PWText<60> text = token->text;
-        bool hasDash = token->flags & TLocationSearchToken::HasDash;
-        if (hasDash && dropsDash) {
-            text.ReplaceAll(u"-", u"");
-            hasDash = false;
-        }
-        const bool isExact = hasDash || token->flags & TLocationSearchToken::IsExact;
+        const bool hasDash = token->flags & TLocationSearchToken::HasDash;
+        const bool isPlain = hasDash && dropsDash && text.GetLength() >= kShortestWithDash;
+        if (isPlain) text.ReplaceAll(u"-", u"");
+        const bool isExact = (hasDash && !isPlain) || token->flags & TLocationSearchToken::IsExact;
         if (MatchHouse(link.link, address, text, isExact)) return;
+        if (!hasDash || !IsHouseRange(*token)) continue;
+        text.Format(u"%d", token->text.ToInt());
+        if (MatchHouse(link.link, address, text, false)) return;
     }
 }
 

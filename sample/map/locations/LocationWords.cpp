@@ -49,6 +49,8 @@ void AddWordsOf(const std::u16string& text, WordSet& words) {
             }
         }
     }
+    // Postcodes such as "98-102" are searched for as they are typed.
+    if (text.find_first_not_of(u"0123456789-") == text.npos && !text.empty()) words.insert(ToIndexWord(text));
     const size_t road = text.find_first_of(u"路街道");
     if (road != text.npos && text.ends_with(u'段')) {
         words.insert({ToIndexWord(text.substr(0, road + 1)), ToIndexWord(text.substr(road + 1))});

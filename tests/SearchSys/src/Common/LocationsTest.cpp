@@ -280,6 +280,12 @@ TEST_F(Locations, HouseNumbersAreComparedAsTheMapWritesThem) {
         {u"7a", IsNumber | IsExact, u"%dA", 1, 67},
         {u"7b", IsNumber | IsExact, u"%dA", 0},
         {u"3-7", IsNumber | HasDash, u"3-%d", 1, 67},
+        {u"7-11", IsNumber | HasDash, u"", 1, 67},  // has both numbers
+        {u"1-2", IsNumber | HasDash, u"", 1, 17},   // not 12
+        {u"7-11", IsNumber | HasDash, u"%dA", 0},
+        {u"11-7", IsNumber | HasDash, u"", 0},
+        {u"7-950", IsNumber | HasDash, u"", 0},  // postcodes
+        {u"07-010", IsNumber | HasDash, u"", 0},
         {u"7", IsNumber, u"%s%n%d", 1, 67},  // no pattern at all
     };
     for (const auto& at : kCases) {

@@ -184,6 +184,7 @@ TEST_F(TextSearch, AddressesAreFoundAsLettersBearThem) {
                            {u"Flat 3, 5 Rosenweg, Wallern", u"<5> Rosenweg"},
                            {u"Unit 3/5 Rosenweg, Wallern", u"<5> Rosenweg"},
                            {u"5 1/2 Rosenweg, Wallern", u"<5> Rosenweg"},
+                           {u"Rosenweg 5-7, 3294 Wallern", u"<5> Rosenweg"},
                            {u"5 bis Rosenweg 3294 Wallern", u"<5> Rosenweg"},
                            {u"5 Rosenweg # 301, Wallern", u"<5> Rosenweg"},
                            {u"Eichgasse 5, 3294 Wallern", u"Wallern"},  // not that house of another street
@@ -229,6 +230,24 @@ TEST_F(TextSearchAbroad, ACountryTellsNamesakesApart) {
                            {u"Dorfstrasse<ISO>CHE<\\ISO>", u""},
                            {u"Dorfstrasse 25960", u"Dorfstrasse"},
                        });
+}
+
+// It is a house that has both numbers, but where postcodes look like that it is one of them.
+TEST_F(TextSearchAbroad, ANumberWithADashIsAHouseOrAPostcode) {
+    SampleRegion region = MakeTownAlone();
+    for (SampleLink& link : region.links) {
+        if (link.street == region.FindStreet(u"Rosenweg")) link.left = {98, 98};
+    }
+    for (const bool isPostcode : {false, true}) {
+        if (isPostcode) region.districts[0].postcode = u"98-102";
+        TestSearch search(region);
+        ExpectFirstResults(search, GetTownPlace({0, 0}),
+                           {
+                               {u"Rosenweg 98-102", isPostcode ? u"Rosenweg" : u"<98> Rosenweg"},
+                               {u"Rosenweg 98-100", u"<98> Rosenweg"},
+                               {u"Rosenweg 98-099", u"Rosenweg"},
+                           });
+    }
 }
 
 TEST_F(TextSearchAbroad, AStreetIsNotHiddenByOthersThatHaveSomeOfItsWords) {
