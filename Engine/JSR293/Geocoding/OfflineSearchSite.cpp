@@ -5,7 +5,6 @@
 #include "Engine/Managers/Scene/SceneMaps.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
 #include "Platform/Core/Assert.h"
-#include "SearchSys/src/Routing/PRRouting.h"
 
 namespace {
 
@@ -76,9 +75,7 @@ void COfflineSearchSite::CheckInstalledMaps() const {
 std::unique_ptr<CMapLocationsSearchModel> COfflineSearchSite::CreateModel(const TSearchInput& request,
                                                                           const z48ApiImpl::CRouteImpl& route) const {
     const TRouteInstance* const instance = FindRouteInstance(route);
-    // While it is calculated anew on the next version of its map, nothing lies along it.
-    const bool hasWay = instance && !instance->engine->GetPathLinks().empty();
-    if (!hasWay && request.type == TSearchInput::AlongRoute) return nullptr;
+    if (!instance && request.type == TSearchInput::AlongRoute) return nullptr;
     auto model = std::make_unique<COfflineMapLocationsSearchModel>(m_engine.GetSceneMgr(), request);
     if (instance) model->SetRoutingObject(instance->engine.get());
     return model;
