@@ -257,18 +257,20 @@ z48PWString ReverseAreaLists(z48PWTextRef text) {
     return result;
 }
 
-void ParsePlaceText(z48PWTextRef text, EResultKind kind, const IUIString* strings, const TPlaceDetails& details) {
+void ParsePlaceText(z48PWTextRef text, EResultKind kind, const IUIString* strings, const TPlaceDetails& details,
+                    bool readsAreaLikePlace) {
+    const bool isPlace = kind == EResultKind::Poi || kind == EResultKind::Place;
     z48PWString trimmed(text);
     trimmed.Trim();
     details.address.Clear();
     details.description.Clear();
-    if (kind == EResultKind::Poi || kind == EResultKind::Place) {
+    if (isPlace || (kind == EResultKind::Area && readsAreaLikePlace)) {
         CPlaceLines(trimmed.View(), details).Parse();
     } else if (kind != EResultKind::None) {
         constexpr decltype(&ParseAddressText) kLayouts[] = {ParseAddressText, ParseArea, ParsePostcode};
         kLayouts[static_cast<size_t>(kind)](trimmed.View(), details.address);
         RemoveTelephone(details.contact);
-        if (strings) details.description = DescribeKind(kind, *strings);
     }
+    if (strings && !isPlace && kind != EResultKind::None) details.description = DescribeKind(kind, *strings);
     details.address.Trim();
 }

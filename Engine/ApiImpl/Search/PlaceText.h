@@ -29,5 +29,7 @@ struct TPlaceDetails {
 // The maps name areas from the smallest up. Those in Han, Kana or Hangul are turned round, as they are written.
 z48PWString ReverseAreaLists(z48PWTextRef text);
 
-// Of a text whose areas have been turned round. The strings, which may be null, describe what is not a place.
-void ParsePlaceText(z48PWTextRef text, EResultKind kind, const IUIString* strings, const TPlaceDetails& details);
+// Of a text whose areas have been turned round. The strings, which may be null, describe what is not a place. The text
+// of an area may have the lines of one.
+void ParsePlaceText(z48PWTextRef text, EResultKind kind, const IUIString* strings, const TPlaceDetails& details,
+                    bool readsAreaLikePlace = false);

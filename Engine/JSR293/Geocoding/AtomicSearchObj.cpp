@@ -114,6 +114,15 @@ bool CAtomicSearchObj::SearchAroundPoint(const ICoordinates& position) {
     return true;
 }
 
+bool CAtomicSearchObj::SearchAgain() {
+    if (m_bRunning) return false;
+    if (m_tStart == 0) return Fail(KBadArgument);  // nothing has been searched yet
+    m_selection.Select(m_preferences);             // whose stores went back at the end
+    m_nLastProgress = -1;
+    m_tStart = z48PClock::Steady();
+    return true;
+}
+
 vec2i CAtomicSearchObj::ToMapUnits(const ICoordinates& position) {
     return {z48Saturate<int32_t>(position.GetLongitude() * kMapUnitsPerDegree),
             z48Saturate<int32_t>(position.GetLatitude() * kMapUnitsPerDegree)};

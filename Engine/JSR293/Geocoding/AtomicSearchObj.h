@@ -28,6 +28,8 @@ public:
     bool SearchAlongRoute(const z48Api::IRoute& route, const z48Api::IString& text);
     // The places of the selected categories; without any, the address at the position.
     bool SearchAroundPoint(const z48Api::ICoordinates& position);
+    // What was searched last.
+    bool SearchAgain();
 
     void Announce() override;
     TQOfflineCommandStatus Start() override;

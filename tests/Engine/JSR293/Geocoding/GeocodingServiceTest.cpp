@@ -300,6 +300,27 @@ TEST_F(GeocodingServiceConcurrent, AMapThatIsDamagedMeanwhileEndsItInACodeOrInRe
     ExpectThatTheNextSearchWorks();
 }
 
+TEST_F(GeocodingServiceConcurrent, OneThatHasEndedCanBeginAgain) {
+    int32_t saved = -1;
+    const int32_t category = SavePlace(saved, "Krone Anna");
+    m_search->preferences.GetStoreSelection().Add(saved, category);
+    CGeocodingService& service = *z48GetJSRServer()->GetClient().GetGeocodingService();
+    CAtomicSearchObj search(service, service.GetDevice(), 1);
+    EXPECT_FALSE(search.SearchAgain()) << "there was none";
+    ASSERT_TRUE(search.SetPreferences(m_search->preferences) && search.SearchText(ApiText("krone")));
+    for (int32_t round = 0; round < 2; ++round) {
+        CLandmarkList found;
+        search.SetResultList(found);
+        search.Announce();
+        search.Start();
+        EXPECT_FALSE(search.SearchAgain()) << "it runs";
+        while (!search.IsDone()) m_phone.Tick();
+        search.OnComplete();
+        EXPECT_THAT(NamesOf(&found), ElementsAre("Hotel Krone", "Krone Anna"));
+        EXPECT_TRUE(search.SearchAgain());
+    }
+}
+
 TEST_F(GeocodingServiceConcurrent, TheEngineMayStopMeanwhile) {
     for (const int32_t moment : {0, 1, 6}) {
         TestProgress listener;

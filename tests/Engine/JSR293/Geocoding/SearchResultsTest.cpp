@@ -18,11 +18,12 @@ namespace {
 using SearchResults = PlatformTest;
 
 // "5=street 9=city Web:=address / description"
-std::string DescribePlaceText(const std::u16string& text, EResultKind kind) {
+std::string DescribePlaceText(const std::u16string& text, EResultKind kind, bool readsAreaLikePlace = false) {
     z48PWString description;
     CAddressInfoImpl address;
     CContactInfoImpl contact;
-    ParsePlaceText(ReverseAreaLists(std::u16string_view(text)), kind, nullptr, {description, address, contact});
+    ParsePlaceText(ReverseAreaLists(std::u16string_view(text)), kind, nullptr, {description, address, contact},
+                   readsAreaLikePlace);
     std::string all;
     for (int32_t i = 0; i < IAddressInfo::FieldCount; ++i) {
         if (address.GetField(i).GetLength() > 0) all += std::to_string(i) + '=' + Narrow(address.GetField(i)) + ' ';
@@ -61,6 +62,7 @@ TEST_F(SearchResults, TheirTextsAreTakenApart) {
         {EResultKind::None, u"Weg [a]", "/ "},
     };
     for (const auto& [kind, text, parts] : cases) EXPECT_EQ(DescribePlaceText(text, kind), parts);
+    EXPECT_EQ(DescribePlaceText(u"Ort [a; b]\rWeg\rTel:1", EResultKind::Area, true), "5=Weg 9=a 12=b Phone nr. =1 / ");
 }
 
 TEST_F(SearchResults, NoOrderOfMarksLeadsOutOfTheText) {
