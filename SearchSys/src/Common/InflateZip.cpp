@@ -7,8 +7,8 @@
 #include "Platform/IO/StreamBase.h"
 
 bool CInflateZip::Load() {
-    constexpr size_t kBufferSize = 51200;
-    if (!m_input.Resize(kBufferSize) || !m_output.Resize(kBufferSize)) return false;
+    constexpr size_t kUsualSize = 51200;
+    if (m_output.GetSize() == 0 && !SetBufferSizes(kUsualSize, kUsualSize)) return false;
     const int64_t end = m_source.Tell() + m_left;
     return z48PZip::InflateStream(*this, false) == 0 && m_carried == 0 && m_source.Seek(end, z48PStream::Begin);
 }

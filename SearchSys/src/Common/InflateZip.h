@@ -28,6 +28,8 @@ public:
     CInflateZip(IRecordSink& owner, z48PStream& source, uint32_t length, uint32_t& room)
         : m_owner(owner), m_source(source), m_left(length), m_room(room) {}
 
+    // For Load, which otherwise takes the usual ones. False when memory runs out.
+    bool SetBufferSizes(size_t input, size_t output) { return m_input.Resize(input) && m_output.Resize(output); }
     // The stream stands behind the chunk afterwards. False for damaged data, for too many, for a record larger than the
     // buffer, and when the last record is not whole.
     bool Load();

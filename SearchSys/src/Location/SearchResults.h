@@ -12,7 +12,7 @@ class CLocationEngine;
 // How the API reads a location. It holds until the list changes.
 class CLocationItemView {
 public:
-    CLocationItemView(const TLocationData& item, const CLocationEngine* engine, bool storedPositions)
+    CLocationItemView(TLocationData& item, const CLocationEngine* engine, bool storedPositions)
         : m_item(item), m_engine(engine), m_storedPositions(storedPositions) {}
 
     // In absolute map units; that of a house lies beside its link. False when the link can't be read: the position is
@@ -25,12 +25,16 @@ public:
     uint8_t GetSubCategory() const { return m_item.subCategory; }
     int32_t GetLinkOrArea() const { return m_item.linkOrArea; }
     int32_t GetTileOrCountry() const { return m_item.tileOrCountry; }
+    bool IsAddress() const { return GetKind() == LocationKind::kNumberedStreet || GetKind() == LocationKind::kLink; }
     const z48PWStringBase& GetName() const { return m_item.name; }
     int32_t GetResultDistance() const { return m_item.distance; }
+    void SetMark(uint8_t mark) { m_item.mark = mark; }
     uint8_t GetMark() const { return m_item.mark; }
+    // Whether its position is final.
+    bool IsStoredPositions() const { return m_storedPositions; }
 
 private:
-    const TLocationData& m_item;
+    TLocationData& m_item;
     const CLocationEngine* m_engine;
     bool m_storedPositions;
 };

@@ -13,6 +13,18 @@ z48PAString MakeSubject(z48PWTextRef text) {
     return z48PAString(z48PWTextRef(subject));
 }
 
+// One after the other, until the match takes nothing more from the front of the subject.
+template <class Match>
+z48std::vector<z48PWString> TakeCaptures(z48PWTextRef subject, Match match) {
+    const z48PAString bytes = MakeSubject(subject);
+    pcrecpp::StringPiece rest(bytes.c_str(), bytes.GetLength()), capture;
+    z48std::vector<z48PWString> captures;
+    while (match(&rest, &capture) && !capture.empty()) {
+        captures.emplace_back(z48PATextRef(capture.data(), static_cast<size_t>(capture.size())));
+    }
+    return captures;
+}
+
 }  // namespace
 
 CRegExpMatcher::CRegExpMatcher(const char* pattern) : m_pattern(pattern) {}
@@ -24,15 +36,17 @@ const pcrecpp::RE& CRegExpMatcher::Compile() {
 }
 
 z48std::vector<z48PWString> CRegExpMatcher::FindAndConsume(z48PWTextRef subject) {
-    const z48PAString bytes = MakeSubject(subject);
-    pcrecpp::StringPiece rest(bytes.c_str(), bytes.GetLength()), capture;
-    z48std::vector<z48PWString> captures;
-    while (Compile().FindAndConsume(&rest, &capture) && !capture.empty()) {
-        captures.emplace_back(z48PATextRef(capture.data(), static_cast<size_t>(capture.size())));
-    }
-    return captures;
+    return TakeCaptures(subject, [this](auto* rest, auto* capture) { return Compile().FindAndConsume(rest, capture); });
+}
+
+z48std::vector<z48PWString> CRegExpMatcher::Consume(z48PWTextRef subject) {
+    return TakeCaptures(subject, [this](auto* rest, auto* capture) { return Compile().Consume(rest, capture); });
 }
 
 bool CRegExpMatcher::PartialMatch(z48PWTextRef subject) {
     return Compile().PartialMatch(MakeSubject(subject).c_str());
+}
+
+bool CRegExpMatcher::FullMatch(z48PWTextRef subject) {
+    return Compile().FullMatch(MakeSubject(subject).c_str());
 }

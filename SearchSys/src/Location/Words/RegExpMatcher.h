@@ -18,7 +18,10 @@ public:
 
     // What the first group captures, match after match. Each is looked for in what the one before has left.
     z48std::vector<z48PWString> FindAndConsume(z48PWTextRef subject);
+    // The same, as long as each match begins where the one before has ended.
+    z48std::vector<z48PWString> Consume(z48PWTextRef subject);
     bool PartialMatch(z48PWTextRef subject);
+    bool FullMatch(z48PWTextRef subject);
 
 private:
     const pcrecpp::RE& Compile();

@@ -103,6 +103,7 @@ TEST_F(SearchResults, TheBestTownsLeadAndTheBestStreetStaysInSight) {
     EXPECT_EQ(m_results.GetItem(1).GetMark(), TLocationData::StreetAtPoi);
     EXPECT_EQ(m_results.GetItem(0).GetCategoryCode(), m_results.GetItem(0).GetCategory()) << "a point of interest";
     EXPECT_EQ(m_results.GetItem(1).GetCategoryCode(), 82) << "a street";
+    EXPECT_TRUE(!m_results.GetItem(0).IsAddress() && m_results.GetItem(1).IsAddress());
 }
 
 }  // namespace

@@ -63,6 +63,13 @@ TEST_F(SearchWords, ThoseForTilesAreInTheFormOfNames) {
     }
 }
 
+TEST_F(SearchWords, APatternIsFoundAnywhereOrFromTheStartOn) {
+    CRegExpMatcher digit("(\\d)");
+    EXPECT_EQ(digit.FindAndConsume(u"12a3").size(), 3u);
+    EXPECT_EQ(digit.Consume(u"12a3").size(), 2u);
+    EXPECT_TRUE(digit.PartialMatch(u"12a3") && !digit.FullMatch(u"12a3") && digit.FullMatch(u"3"));
+}
+
 TEST_F(SearchWords, PostcodesAndTheCountryAreTakenCareOfFirst) {
     TestSearch search;
     constexpr uint8_t kSectors = TSearchInput::PostcodeSectors;
