@@ -21,7 +21,7 @@ public final class ItineraryData {
     /** The set of the icon: 1 turns, 2 flags, 0 none. */
     public int mTurnInfo;
     /**
-     * The icon in its set. Flags: 0 where a leg begins, 2 where it ends; guidance also has 1, for a stop on the way.
+     * The icon in its set. Flags: 0 where a leg begins, 2 where it ends, at a stop on the way as at the destination.
      * Turns: 1 right, 4 left, 7 slightly left, 10 slightly right, 13 sharply right, 16 sharply left, 20 and 33 into a
      * roundabout, 19 out of it, 32 out of it where one drives on the left, 21 turn around to the right, 22 to the left,
      * 23 exit on the right, 29 on the left, 34 go on, 35 ferry, 36 car train, 39 left then right, 40 right then left,

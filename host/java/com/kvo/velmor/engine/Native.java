@@ -44,7 +44,10 @@ public final class Native {
      * "LandmarkPromotion" and "LandmarkCoupon".
      */
     public static Bundle LandmarkPack;
-    /** The picture of a green pin, a PNG file on the storage. The engine names it here when it starts. */
+    /**
+     * Where the application may keep its picture of a green pin, a PNG file on the storage. The engine names the path
+     * when it starts, but neither makes the file nor reads it.
+     */
     public static String GreenPinCapturePath;
 
     static {
@@ -117,8 +120,9 @@ public final class Native {
      */
     public static native int VelmorNotifyConnectivityChange(boolean isConnected);
     /**
-     * Where the compass is drawn, and how large. Needs a surface; the next one keeps the size, but puts it back to the
-     * place of {@link #VelmorSettingsSetCompassPosition}.
+     * Where the compass is drawn, and how large. Needs a surface, and has to be said again for the next one: that puts
+     * it back to the place of {@link #VelmorSettingsSetCompassPosition} and, after {@link #VelmorDestoryEglSurface}, to
+     * its usual size.
      */
     public static native void VelmorSetCompassRenderingRect(int left, int top, int right, int bottom);
     /** The size of the vehicle's arrow, until the next surface chooses its own. Needs a surface. */
