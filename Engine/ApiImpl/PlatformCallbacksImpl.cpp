@@ -43,7 +43,10 @@ void CPlatformCallbacksImpl::GetLanguage(TLanguageCode& language) {
 int64_t CPlatformCallbacksImpl::GetTime(bool satellite) {
     if (!satellite) return z48PTime::GetCurrentLocalTime().GetSeconds();
     const CEngine* engine = GetEngine();
-    return engine ? engine->GetGpsSys().GetLastLocation().satelliteTime.GetSeconds() : 0;
+    if (!engine) return 0;
+    const Z48::TAdvancedLocation& fix = engine->GetGpsSys().GetLastLocation();
+    const bool isOfSatellites = fix.isValid && fix.kind == Z48::TAdvancedLocation::EKind::Satellite;
+    return isOfSatellites ? fix.satelliteTime.GetSeconds() : 0;
 }
 
 bool CPlatformCallbacksImpl::GetRendererFlag() {

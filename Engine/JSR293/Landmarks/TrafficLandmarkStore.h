@@ -8,6 +8,8 @@ class CTrafficLandmarkStore final : public CLandmarkStoreBase {
 public:
     explicit CTrafficLandmarkStore(const CTmcStore& traffic);
 
+    z48Api::EApiResult MakePublic() override { return z48Api::KNoError; }
+
     z48Api::EApiResult GetCategory(z48Api::ILandmarkCategory& category, int32_t categoryId) override;
     z48Api::EApiResult EnumerateCategories(z48Api::IList<z48Api::ILandmarkCategory>& categories) override;
     // Of a message of the server or a road block of the user.

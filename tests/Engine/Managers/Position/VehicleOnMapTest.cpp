@@ -6,6 +6,7 @@
 #include "Engine/Api/MapPreferences3.h"
 #include "Engine/Api/Path.h"
 #include "Engine/Api/PositionStream.h"
+#include "Platform/Core/Platform.h"
 #include "sample/card/WorldMapWriter.h"
 #include "sample/map/SampleRegion.h"
 #include "tests/support/Engine/TestMap.h"
@@ -268,6 +269,15 @@ TEST_F(Vehicle, IsFollowedFromNearbyAlsoWhenItIsFoundLate) {
     map->SetZoomLevel(kGlobe, false);
     Drive(kLatitude, kLongitude + 0.0001, 0, 0);
     EXPECT_EQ(map->GetZoomLevel(), kGlobe) << "the user wants it so";
+}
+
+TEST_F(Vehicle, TellsTheTimeOfTheSatellitesWhileTheySeeIt) {
+    const auto getTime = [] { return z48Platform::GetHostServices()->GetTime(true); };
+    Drive(kLatitude, kLongitude);
+    EXPECT_GT(getTime(), 0);
+    source.position.isValid = false;
+    map.Tick(30);
+    EXPECT_EQ(getTime(), 0);
 }
 
 TEST_F(Vehicle, LeavesTheMapWithItsSource) {

@@ -76,6 +76,7 @@ TEST(SceneTraffic, MessagesAreLandmarksInAStoreOfTheirOwn) {
     EXPECT_EQ(events->GetCategory(jam, kJam), z48Api::KNoError);
     EXPECT_EQ(kinds.Get(0)->GetId(), kJam);
     EXPECT_EQ(z48PAString(jam.GetName().Text()), "Traffic categ 2");
+    EXPECT_EQ(events->MakePublic(), z48Api::KNoError) << "it is";
     stores.ReleaseLandmarkStore(events);
 }
 
