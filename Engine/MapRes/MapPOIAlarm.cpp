@@ -1,5 +1,7 @@
 #include "Engine/MapRes/MapPOIAlarm.h"
 
+#include <algorithm>
+
 #include "Engine/ApiImpl/Values/StoreId.h"
 #include "Engine/MapRes/AlarmSearch.h"
 #include "Engine/MapRes/Data/ListInstalledMaps.h"
@@ -43,6 +45,12 @@ bool CMapPoiAlarm::SearchTiles(CQTMapMgr& map, IAlarmSearch& search) {
     });
     if (isRead) std::erase_if(m_tiles, [](const auto& tile) { return !tile.second.isInArea; });
     return isRead;
+}
+
+int32_t CMapPoiAlarm::DistanceToRect(const vec2i& point, const z48PEnvelopei& rect,
+                                     const CLocalProjection* projection) {
+    const vec2i nearest(std::clamp(point.x, rect.minX, rect.maxX), std::clamp(point.y, rect.minY, rect.maxY));
+    return projection ? projection->GetDistance(point, nearest) : -1;
 }
 
 // --- The map

@@ -17,6 +17,8 @@ public:
 
     // False when something can't be read. What has been found until then is reported.
     bool SearchAlarm(IAlarmSearch& search);
+    // In metres: 0 inside and on the edge, -1 without a projection.
+    static int32_t DistanceToRect(const vec2i& point, const z48PEnvelopei& rect, const CLocalProjection* projection);
 
 private:
     struct TTile {

@@ -138,6 +138,13 @@ const CSafetyCameraDataset* CSafetyCamera::FindDatasetAt(const vec2i& place) {
     return nullptr;
 }
 
+void CSafetyCamera::GetDatasetCoverage(uint32_t index, z48std::vector<vec2i>& outline, recti& box) {
+    z48std::vector<CSafetyCameraDataset::TCoverage> coverage;
+    if (index >= GetDatasetCount() || !GetCameras(index).LoadCoverage(coverage) || coverage.empty()) return;
+    outline = std::move(coverage.front().outline);
+    box = coverage.front().box;
+}
+
 // --- The view
 
 bool CSafetyCamera::LoadItems(const z48PEnvelopei& area) {

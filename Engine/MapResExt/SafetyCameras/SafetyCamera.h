@@ -96,6 +96,8 @@ public:
     bool RefreshDatasets(bool force) override;
     // Null when no file covers the place.
     const CSafetyCameraDataset* FindDatasetAt(const vec2i& place);
+    // The first outline of what a file covers, and its box. Both stay as they are when there is none.
+    void GetDatasetCoverage(uint32_t index, z48std::vector<vec2i>& outline, recti& box);
 
     // --- For the datasets
 

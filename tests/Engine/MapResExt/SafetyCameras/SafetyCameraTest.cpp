@@ -261,5 +261,11 @@ TEST_F(SafetyCameras, KnowsWhichFileCoversAPlace) {
         ASSERT_TRUE(m_cameras.RefreshDatasets(true));
         EXPECT_EQ(m_cameras.FindDatasetAt(kHere + vec2i(100, 100)), m_cameras.GetDataset(0));
         EXPECT_EQ(m_cameras.FindDatasetAt(kHere + vec2i(900, 900)), nullptr);
+
+        z48std::vector<vec2i> outline;
+        recti box;
+        for (const uint32_t index : {0, 1}) m_cameras.GetDatasetCoverage(index, outline, box);
+        EXPECT_THAT(outline, testing::ElementsAreArray(file.coverage[0])) << "there is no other file";
+        EXPECT_EQ(box, recti(kHere, kHere + vec2i(1000, 1000)));
     }
 }
