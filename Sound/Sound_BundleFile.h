@@ -32,6 +32,7 @@ public:
     // The first name, and the second behind it where there is one.
     EApiResult GetDisplayName(z48PWStringBase& name) const;
     bool HasInfo() const { return !m_names[0].IsEmpty(); }
+    const std::array<z48PWString, 4>& GetNames() const { return m_names; }
 
 private:
     EApiResult ReadStart();

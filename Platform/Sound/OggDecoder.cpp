@@ -53,3 +53,15 @@ int32_t z48POggDecoder::Read(void* buffer, uint32_t size) {
     m_delivered += static_cast<uint64_t>(done);
     return done;
 }
+
+size_t z48POggDecoder::DecodeAll(z48Api::ISoundSource& source, std::span<uint8_t> buffer) {
+    if (!Open(source, UINT8_MAX)) return 0;
+    size_t count = 0;
+    while (count < buffer.size()) {
+        const int32_t done = Read(&buffer[count], static_cast<uint32_t>(buffer.size() - count));
+        if (done <= 0) break;
+        count += static_cast<size_t>(done);
+    }
+    Close();
+    return count;
+}

@@ -6,6 +6,7 @@
 #include <tremor/ivorbisfile.h>
 
 #include <atomic>
+#include <span>
 
 #include "Platform/Api/SoundSource.h"
 
@@ -23,6 +24,8 @@ public:
 
     // The bytes decoded; 0 or less at the end, or when nothing more can be read.
     int32_t Read(void* buffer, uint32_t size);
+    // In one go the first 255 seconds of a sound, or as much of them as fits in. Answers the bytes decoded.
+    size_t DecodeAll(z48Api::ISoundSource& source, std::span<uint8_t> buffer);
 
     // 0 without a stream
     uint32_t GetChannels() const { return m_channels; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "Platform/Core/Log.h"
 
@@ -88,8 +89,10 @@ bool z48PWaveOutDevice::CreatePlayer() {
 
 bool z48PWaveOutDevice::Start() {
     if (!m_isReady) return false;
-    m_buffer.fill(0);
-    if (!Enqueue(m_buffer.size())) return false;
+    if (!std::exchange(m_isPaused, false)) {
+        m_buffer.fill(0);
+        if (!Enqueue(m_buffer.size())) return false;
+    }
     Z48_SL_CALL((*m_player)->SetPlayState(m_player, SL_PLAYSTATE_PLAYING),
                 "SetPlayState( playItf, SL_PLAYSTATE_PLAYING ) failed %d");
     return true;
@@ -103,6 +106,11 @@ bool z48PWaveOutDevice::Enqueue(size_t size) {
 
 bool z48PWaveOutDevice::Stop() {
     return m_isReady && (*m_player)->SetPlayState(m_player, SL_PLAYSTATE_STOPPED) == SL_RESULT_SUCCESS;
+}
+
+bool z48PWaveOutDevice::Pause() {
+    m_isPaused = m_isReady && (*m_player)->SetPlayState(m_player, SL_PLAYSTATE_PAUSED) == SL_RESULT_SUCCESS;
+    return m_isPaused;
 }
 
 // Half of it is half the amplitude: the library counts in hundredths of a decibel.

@@ -48,6 +48,8 @@ public:
     bool Start();
     // At once. The observer does it when the last buffer has been heard.
     bool Stop();
+    // While it plays: the next start goes on from there.
+    bool Pause();
     bool SetVolume(int32_t percent);
 
 private:
@@ -69,4 +71,5 @@ private:
     SLVolumeItf m_volume = nullptr;  // null when the phone has none
     SLmillibel m_maxVolume = 0;
     bool m_isReady = false;
+    bool m_isPaused = false;
 };

@@ -94,6 +94,7 @@ TEST_F(SpeechFile, TellsItsNamesAndLanguage) {
         z48PWString name;
         if (bundle.Open(Wide(m_folder / "a.speech")) || bundle.ReadInfo()) return std::string("unreadable");
         if (bundle.GetDisplayName(name)) name = u"nameless";
+        name.Append(bundle.GetNames()[2]).Append(bundle.GetNames()[3]);
         z48PAString code;
         bundle.GetInfo().ToString(code);
         return std::string(z48PAString(name).c_str()) + ' ' + code.c_str();
@@ -103,6 +104,8 @@ TEST_F(SpeechFile, TellsItsNamesAndLanguage) {
     Put(file, kInfo + 4, "aut");
     Put(file, kInfo + 16, "\0"s);
     EXPECT_EQ(describe(file), "Vox deu-ZZZ");
+    Put(file, kInfo + 8, "V\0\0\0B\0\0\0C\0\0\0D\0\0\0"s);
+    EXPECT_EQ(describe(file), "V - BCD deu-ZZZ");
     // Names that no zero ends stop with the block.
     Put(file, kInfo + 8, std::string(120, 'x'));
     EXPECT_EQ(describe(file).size(), 60 * 3 + std::string(" deu-ZZZ").size());

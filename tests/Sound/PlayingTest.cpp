@@ -1,5 +1,6 @@
 // The service with its real player: sounds are decoded and heard on threads of their own, at the pace of the test's
 // clock.
+#include <atomic>
 #include <cmath>
 #include <functional>
 #include <numbers>
@@ -156,6 +157,14 @@ TEST(OggDecoder, GivesBackWhatWasPacked) {
         for (int32_t size; (size = decoder.Read(some, sizeof some)) > 0;)
             samples.insert(samples.end(), some, some + size / 2);
         EXPECT_EQ(samples.size(), sound.rate * sound.channels);
+
+        std::vector<int16_t> atOnce(samples.size() + 1);
+        ASSERT_EQ(source->Seek(0, 0), 0);
+        EXPECT_EQ(decoder.DecodeAll(*source, {reinterpret_cast<uint8_t*>(atOnce.data()), 2 * atOnce.size()}),
+                  2 * samples.size());
+        atOnce.pop_back();
+        EXPECT_EQ(atOnce, samples);
+
         // How much of each channel is the tone that it should be.
         for (uint32_t channel = 0; channel < sound.channels; ++channel) {
             double product = 0, power = 0;
@@ -167,6 +176,35 @@ TEST(OggDecoder, GivesBackWhatWasPacked) {
             EXPECT_GT(product / std::sqrt(power * sound.rate / 2), 0.98) << sound.id << ", " << channel;
         }
     }
+}
+
+// The output asks for what comes next.
+class Listener final : public z48PWaveOutObserver {
+public:
+    uint32_t GetData(std::span<uint8_t>) override { return ++questions, 0; }
+    bool StopWhenIdle(z48PWaveOutDevice&) override { return false; }
+    void WaitFor(int32_t count) const {
+        for (int32_t i = 0; questions < count && i < 20000; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        EXPECT_GE(questions, count);
+    }
+
+    std::atomic<int32_t> questions = 0;
+};
+
+TEST(ConcurrentWaveOutDevice, AsksForNothingWhilePaused) {
+    TestPlatform platform;
+    Listener listener;
+    z48PWaveOutDevice output(listener, {z48PWaveOutDevice::ERate::Hz44100, true});
+    ASSERT_TRUE(output.Start());
+    listener.WaitFor(5);
+    EXPECT_TRUE(output.Pause());
+    const int32_t last = listener.questions + 1;  // it may be on its way
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_LE(listener.questions, last);
+    EXPECT_TRUE(output.Start());
+    listener.WaitFor(last + 5);
 }
 
 }  // namespace
