@@ -115,6 +115,8 @@ public:
     // Shown on every map, though no store has them yet.
     virtual int32_t GetType7StoreId() const = 0;
     virtual int32_t GetType12StoreId() const = 0;
+    // There is no such store: KNotSupported.
+    virtual int32_t GetReservedStoreId() const = 0;
 };
 
 }  // namespace z48Api

@@ -23,6 +23,10 @@ public:
     // These add to the list.
     virtual EApiResult GetPoints(IList<ICoordinates>& points) const = 0;
     virtual EApiResult GetInstructions(IList<IRouteInstruction>& instructions) const = 0;
+
+    // Only a whole route tells them: KNotSupported. The second form makes a list for the caller all the same.
+    virtual EApiResult GetWaypoints(ILandmarkList& waypoints) const = 0;
+    virtual EApiResult GetWaypoints(ILandmarkList*& waypoints) const = 0;
 };
 
 class IRoute {

@@ -86,6 +86,9 @@ public:
     virtual const ITime& GetLastRequestTime() const = 0;
 
     virtual z48PMutex& GetLock() = 0;
+
+    // Of the map server, from which no weather comes: always 0.
+    virtual const ITransferStatistics& GetTransferStatistics() const = 0;
 };
 
 }  // namespace z48Api

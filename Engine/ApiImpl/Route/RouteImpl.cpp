@@ -109,4 +109,9 @@ EApiResult CRouteSegmentImpl::GetInstructions(IList<IRouteInstruction>& instruct
     return KNoError;
 }
 
+EApiResult CRouteSegmentImpl::GetWaypoints(ILandmarkList*& waypoints) const {
+    const EApiResult code = Make<CLandmarkList>(waypoints);
+    return code ? code : KNotSupported;
+}
+
 }  // namespace z48ApiImpl

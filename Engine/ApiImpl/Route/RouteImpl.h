@@ -72,6 +72,8 @@ public:
 
     z48Api::EApiResult GetPoints(z48Api::IList<z48Api::ICoordinates>& points) const override;
     z48Api::EApiResult GetInstructions(z48Api::IList<z48Api::IRouteInstruction>& instructions) const override;
+    z48Api::EApiResult GetWaypoints(z48Api::ILandmarkList&) const override { return z48Api::KNotSupported; }
+    z48Api::EApiResult GetWaypoints(z48Api::ILandmarkList*& waypoints) const override;
 
 private:
     TRouteRef m_route;

@@ -7,6 +7,7 @@
 #include "Engine/ApiImpl/Weather/WeatherLocation.h"
 #include "Engine/Extras/OnlineEngine.h"
 #include "Engine/Extras/OnlineService.h"
+#include "Engine/Utils/OffboardCommObserver.h"
 #include "Platform/Internet/WebRequest.h"
 
 // Read on the HTTP worker.
@@ -45,6 +46,7 @@ public:
     const z48Api::ITime& GetLastRequestTime() const override { return m_lastRequest; }
 
     z48PMutex& GetLock() override { return m_lock; }
+    const z48Api::ITransferStatistics& GetTransferStatistics() const override { return m_transfers; }
 
 private:
     struct TPlace {
@@ -82,4 +84,5 @@ private:
 
     z48PMutex m_lock;  // held while the weather of places changes
     z48PWebRequest m_request{*this, 500};
+    const COffboardCommObserver m_transfers;
 };

@@ -67,6 +67,7 @@ public:
     int32_t GetLocalSearchStoreId() const override { return StoreId::kLocalSearch; }
     int32_t GetType7StoreId() const override { return StoreId::kArticles; }
     int32_t GetType12StoreId() const override { return StoreId::kWeather; }
+    int32_t GetReservedStoreId() const override { return z48Api::KNotSupported; }
 
 private:
     struct TEntry {

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "Engine/Api/CommonSettings.h"
+#include "Engine/Api/TypeImplementation.h"
 #include "Engine/ApiImpl/Route/RouteInstructionImpl.h"
 #include "Engine/ApiImpl/Route/RoutesCollection.h"
 #include "tests/support/Engine/TestRouting.h"
@@ -99,6 +100,10 @@ TEST_F(RouteObjects, WaypointsAreNamedAfterTheirStreets) {
     EXPECT_EQ(ToNarrow(CRouteInstructionImpl(GetRef(), arrival).GetName()),
               "Lindenstrasse, Wallern, Sonnenhalde, Schweiz");
     EXPECT_THAT(ToNarrow(CRouteInstructionImpl(GetRef(), arrival + 1).GetName()), HasSubstr("Lindenstrasse"));
+
+    CApiPtr<ILandmarkList> ofLeg;
+    EXPECT_EQ(CRouteSegmentImpl().GetWaypoints(ofLeg.Out()), KNotSupported);
+    EXPECT_TRUE(ofLeg);
 }
 
 TEST_F(RouteObjects, TurnsFollowTheLanguageOfThePhone) {
