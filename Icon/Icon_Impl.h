@@ -43,6 +43,13 @@ const CSpecialIcon* GetSpecialIcon(const IIcon* icon);
 class BaseIconImpl : public IIconBase, public ISerializable {
 public:
     const BaseIconImpl* GetBaseIconImpl() const override { return this; }
+    // To no icon.
+    virtual void Reset() = 0;
+
+    // Where icons of both kinds are stored, this stands before each.
+    enum EStreamKind : uint8_t { InDatabase = 0, ImageFile = 1 };
+    virtual uint8_t GetStreamKind() const = 0;
+    virtual uint32_t GetStreamSize() const = 0;  // bytes, without the kind
 
     EApiResult Draw(IBitmap& image, bool blend) const override;
     EApiResult DrawWithMask(IBitmap& image, IBitmap& mask, uint8_t flag) const override;
@@ -59,6 +66,7 @@ public:
     int32_t GetId() const override { return m_id; }
     void SetId(int32_t id) { m_id = id; }
     void Assign(const IIcon& other) override { m_id = other.GetId(); }
+    void Reset() override { m_id = kNoId; }
     // Of a place that was found, see GetPoiTypeIconIndex.
     void SetPoiTypeIcon(uint32_t type, uint32_t modifier);
 
@@ -66,6 +74,8 @@ public:
     IIcon* Clone() const override { return new IconImpl(m_id); }
 
     // The id, 32 bits.
+    uint8_t GetStreamKind() const override { return InDatabase; }
+    uint32_t GetStreamSize() const override { return sizeof m_id; }
     bool ReadFromStream(z48PStream& stream) override;
     bool WriteToStream(z48PStream& stream) const override;
 
@@ -89,12 +99,15 @@ public:
     int32_t GetId() const override;
     // Stays the icon of its file.
     void Assign(const IIcon&) override {}
+    void Reset() override { m_path.Clear(); }
 
     // That of the image; nothing when it can't be read.
     TScreenSize GetSize() const override;
     IIcon* Clone() const override { return new IconFileImpl(m_path); }
 
     // The path, as a counted string.
+    uint8_t GetStreamKind() const override { return ImageFile; }
+    uint32_t GetStreamSize() const override { return 2 * (static_cast<uint32_t>(m_path.GetLength()) + 2); }
     bool ReadFromStream(z48PStream& stream) override;
     bool WriteToStream(z48PStream& stream) const override;
 

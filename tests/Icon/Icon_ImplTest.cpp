@@ -72,8 +72,11 @@ TEST_F(IconObjects, OutliveWhatTheyWereCopiedFrom) {
     z48PBinMem stream;
     IconFileImpl read;
     ASSERT_TRUE(GetIconFileImpl(&copy)->WriteToStream(stream) && stream.SeekToBegin() && read.ReadFromStream(stream));
+    EXPECT_EQ(read.GetStreamSize(), stream.GetSize());
     EXPECT_EQ(read.GetPath(), u"picture.png");
     EXPECT_EQ(read.GetId(), copy.GetId());
+    read.Reset();
+    EXPECT_EQ(read.GetId(), IIcon::kNoId);
 }
 
 }  // namespace

@@ -36,15 +36,14 @@ int32_t MessageOf(int32_t code) {
 
 void z48EngineError::SetCode(int32_t code) {
     m_code = code;
-    const int32_t message = MessageOf(code);
-    if (message != kNoMessage && !m_stopsFrames) m_message = message;
+    const int32_t id = MessageOf(code);
+    if (id == kNoMessage || m_stopsFrames) return;
+    m_messageId = id;
+    m_message = kMessages[id];
 }
 
 void z48EngineError::SetMessage(int32_t id) {
     m_stopsFrames = id >= 0 && id < static_cast<int32_t>(std::size(kMessages));
-    if (m_stopsFrames) m_message = id;
-}
-
-const char16_t* z48EngineError::GetMessage() const {
-    return m_message == kNoMessage ? u"" : kMessages[m_message];
+    m_messageId = m_stopsFrames ? id : kNoMessage;
+    if (m_stopsFrames) m_message = kMessages[id];
 }

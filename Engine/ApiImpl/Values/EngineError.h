@@ -15,12 +15,14 @@ public:
     // What is wrong with a map, by its number in the list of messages. It stops the frames until the refused map is
     // dropped, which takes the message back with kNoMessage.
     void SetMessage(int32_t id);
+    int32_t GetMessageId() const { return m_messageId; }
     // The last one that there was.
-    const char16_t* GetMessage() const;
+    const char16_t* GetMessage() const { return m_message; }
     bool StopsFrames() const { return m_stopsFrames; }
 
 private:
     int32_t m_code = z48Api::KNoError;
-    int32_t m_message = kNoMessage;
+    int32_t m_messageId = kNoMessage;
+    const char16_t* m_message = u"";
     bool m_stopsFrames = false;
 };

@@ -9,8 +9,6 @@ namespace z48ApiImpl {
 
 namespace {
 
-enum EIconKind : uint8_t { InDatabase = 0, ImageFile = 1 };
-
 template <class Icon>
 bool ReadIcon(z48PStream& stream, CIconContainer& to) {
     Icon icon;
@@ -36,9 +34,9 @@ bool CLandmarkCategoryImpl::ReadFromStream(z48PStream& stream) {
     uint8_t kind;
     if (!stream.Read(m_name.Text()) || !stream.Read(kind)) return false;
     switch (kind) {
-        case InDatabase:
+        case BaseIconImpl::InDatabase:
             return ReadIcon<IconImpl>(stream, m_icon);
-        case ImageFile:
+        case BaseIconImpl::ImageFile:
             return ReadIcon<IconFileImpl>(stream, m_icon);
         default:
             return Z48_ASSERT(false);
@@ -46,11 +44,10 @@ bool CLandmarkCategoryImpl::ReadFromStream(z48PStream& stream) {
 }
 
 bool CLandmarkCategoryImpl::WriteToStream(z48PStream& stream) const {
-    if (!stream.Write(m_name.Text())) return false;
-    if (const auto* file = dynamic_cast<const IconFileImpl*>(m_icon.Get())) {
-        return stream.Write(uint8_t{ImageFile}) && file->WriteToStream(stream);
-    }
-    return stream.Write(uint8_t{InDatabase}) && IconImpl(m_icon.Get() ? m_icon.GetId() : 0).WriteToStream(stream);
+    const IconImpl byId(m_icon.Get() ? m_icon.GetId() : 0);
+    const auto* const own = dynamic_cast<const BaseIconImpl*>(m_icon.Get());
+    const BaseIconImpl& icon = own ? *own : byId;
+    return stream.Write(m_name.Text()) && stream.Write(icon.GetStreamKind()) && icon.WriteToStream(stream);
 }
 
 }  // namespace z48ApiImpl

@@ -21,13 +21,16 @@ TEST(EngineError, TellsWhyTheEngineStandsStill) {
     error.SetCode(KNotSupported);
     EXPECT_EQ(error.GetCode(), KNotSupported);
     EXPECT_EQ(z48PWString(error.GetMessage()), u"Error loading internal engine resource");
+    EXPECT_EQ(error.GetMessageId(), 5);
     EXPECT_FALSE(error.StopsFrames());
 
     error.SetMessage(1);
     error.SetCode(KIoError);
     EXPECT_TRUE(error.StopsFrames());
     EXPECT_EQ(z48PWString(error.GetMessage()), u"This map version is too old. Please update your maps.");
+    EXPECT_EQ(error.GetMessageId(), 1);
     error.SetMessage(z48EngineError::kNoMessage);
+    EXPECT_EQ(error.GetMessageId(), z48EngineError::kNoMessage);
     EXPECT_FALSE(error.StopsFrames());
 }
 
