@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr int32_t kBusLists = 5;
+
 // The content store has many more types, but no extension shows them.
 std::optional<CMapResExt::EKind> ContentTypeToExtensionType(int32_t contentType) {
     constexpr int32_t kSafetyCameras = 5, kBuildings = 22;
@@ -27,6 +29,17 @@ bool IsSafetyCameraFile(z48PWTextRef path) {
 }
 
 }  // namespace
+
+const char* GetExtensionCategoryName(int32_t type) {
+    if (type == CMapResExt::SafetyCameras) return "SafetyCamCateg";
+    return type == kBusLists ? "BusListCateg" : nullptr;
+}
+
+const char* GetExtensionDatasetName(int32_t type) {
+    if (type == CMapResExt::SafetyCameras) return "SafetyCamDataset";
+    if (type == CMapResExt::Buildings) return "BuildingDataset";
+    return type == kBusLists ? "BusListDataset" : nullptr;
+}
 
 template <class Ask>
 bool CMapResExtMgr::AskActive(Ask ask) const {
@@ -65,8 +78,13 @@ bool CMapResExtMgr::AddExtension(std::unique_ptr<CMapResExt> extension) {
 }
 
 CMapResExt* CMapResExtMgr::GetDataset(CMapResExt::EKind kind) const {
+    const int32_t index = FindExtensionIndex(kind);
+    return index < 0 ? nullptr : m_extensions[static_cast<size_t>(index)].get();
+}
+
+int32_t CMapResExtMgr::FindExtensionIndex(CMapResExt::EKind kind) const {
     const auto found = std::ranges::find(m_extensions, kind, &CMapResExt::GetKind);
-    return found == m_extensions.end() ? nullptr : found->get();
+    return found == m_extensions.end() ? -1 : static_cast<int32_t>(found - m_extensions.begin());
 }
 
 // The frame

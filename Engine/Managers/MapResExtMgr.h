@@ -10,6 +10,11 @@ class IBuildingScene;
 class ILandmarkScene;
 class ISafetyCameraScene;
 
+// What the categories and the files of an extension are called; null where there is no name. Bus lists have one, though
+// no extension shows them.
+const char* GetExtensionCategoryName(int32_t type);
+const char* GetExtensionDatasetName(int32_t type);
+
 class IMapResExtObserver {
 public:
     // They have other names, or are other ones.
@@ -32,6 +37,9 @@ public:
     bool AddExtension(std::unique_ptr<CMapResExt> extension);
     // The first of its kind, or null.
     CMapResExt* GetDataset(CMapResExt::EKind kind) const;
+    int32_t GetExtensionCount() const { return static_cast<int32_t>(m_extensions.size()); }
+    // -1 when there is none.
+    int32_t FindExtensionIndex(CMapResExt::EKind kind) const;
 
     // --- The frame, in this order. All but the first and the last leave out extensions that are not active.
 

@@ -57,6 +57,13 @@ CLandmarkCategoryImpl CLandmarksCategoriesTable::GetDefaultCategory(int32_t id) 
     return {id, texts ? texts->GetString(kFirstName + id) : u"", kFirstIcon + id};
 }
 
+bool CLandmarksCategoriesTable::ListDefaultCategories(z48Api::IList<z48Api::ILandmarkCategory>& categories) {
+    for (int32_t id = 0; id < kDefaultCategories; ++id) {
+        if (categories.Add(GetDefaultCategory(id))) return false;
+    }
+    return true;
+}
+
 bool CLandmarksCategoriesTable::Create(z48PDbDatabase& database) {
     if (!m_categories.Create(database, kCategoriesTable, {}) ||
         !m_mapping.Create(database, kMappingTable, {.inlineValues = true})) {

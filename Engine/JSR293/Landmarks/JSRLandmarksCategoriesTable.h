@@ -21,6 +21,8 @@ public:
     static constexpr int32_t kDefaultCategories = 15;
     // One of those that a store begins with, named in the user's language.
     static z48ApiImpl::CLandmarkCategoryImpl GetDefaultCategory(int32_t id);
+    // Adds all of them to the list. False when it doesn't take one.
+    static bool ListDefaultCategories(z48Api::IList<z48Api::ILandmarkCategory>& categories);
 
     // A new table gets the default categories.
     bool Create(z48PDbDatabase& database);

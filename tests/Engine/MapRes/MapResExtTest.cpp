@@ -288,6 +288,14 @@ protected:
     int m_changes = 0;
 };
 
+TEST_F(MapResExtMgr, FindsExtensionsByTheirKind) {
+    Add(CMapResExt::Buildings);
+    Add(CMapResExt::SafetyCameras);
+    EXPECT_EQ(m_manager.GetExtensionCount(), 2);
+    EXPECT_EQ(m_manager.FindExtensionIndex(CMapResExt::SafetyCameras), 1);
+    EXPECT_EQ(m_manager.FindExtensionIndex(CMapResExt::Landmarks), -1);
+}
+
 TEST_F(MapResExtMgr, AsksExtensionsThatAreActiveUntilOneFails) {
     Extension &low = Add(CMapResExt::SafetyCameras), &high = Add(CMapResExt::Landmarks);
     low.Add(1, u"", 100);

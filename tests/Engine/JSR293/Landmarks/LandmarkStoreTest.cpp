@@ -387,6 +387,17 @@ TEST_F(LandmarkStore, RefusesWhatItCannotKeep) {
     EXPECT_EQ(m_store->UpdateCategory(category), KNotAllowed);
 }
 
+TEST_F(LandmarkStore, BeginsWithTheCategoriesThatAreListedWithoutIt) {
+    CLandmarkCategoryList listed, stored;
+    ASSERT_TRUE(CLandmarksCategoriesTable::ListDefaultCategories(listed));
+    ASSERT_EQ(m_store->EnumerateCategories(stored), KNoError);
+    ASSERT_EQ(listed.GetCount(), stored.GetCount());
+    for (int32_t i = 0; i < listed.GetCount(); ++i) {
+        EXPECT_EQ(listed.Get(i)->GetId(), stored.Get(i)->GetId());
+        EXPECT_EQ(listed.Get(i)->GetIcon()->GetId(), stored.Get(i)->GetIcon()->GetId());
+    }
+}
+
 TEST_F(LandmarkStore, HandsOutCategoriesAndTheirLandmarksByIndex) {
     CLandmarkCategoryImpl own(-1, u"Own", 1);
     ASSERT_EQ(m_store->AddCategory(own), KNoError);
