@@ -168,6 +168,7 @@ public:
     void UnregisterListener() override;
     int32_t StartTimer(int32_t periodMs) override;
     void StopTimer() override { m_isTimerStarted = false; }
+    bool GetTimerListenerStarted() const { return m_isTimerStarted; }
 
     // IApiCallLogger. The calls of the API are not logged.
     void Log(const z48Api::IString&) override {}

@@ -106,6 +106,18 @@ int32_t NetworkService::RunDelayedClose() {
     return 1;
 }
 
+void NetworkService::setConnectionStatus1(bool isWanted) {
+    BRIDGE_LOG("NetworkService()::setConnectionStatus() connection=(%d)", isWanted);
+    ICommonSettings& settings = *m_engine.GetServicesManager().GetCommonSettings();
+    const bool isAllowed = settings.GetAllowConnection();
+    if (isWanted && isAllowed && m_isOnline) return;
+    if (!isWanted && !isAllowed) {
+        BRIDGE_LOG("NetworkService()::setConnectionStatus() to false when connection is already closed");
+    }
+    if (isAllowed) settings.SetAllowConnection(false);
+    if (isWanted) settings.SetAllowConnection(true);
+}
+
 // --- How it goes
 
 void NetworkService::OnDataRequested() {

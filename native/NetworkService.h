@@ -38,6 +38,8 @@ public:
     // online mode off. Both answer how many do.
     int32_t OpenConnection();
     int32_t CloseConnection();
+    // At once, whoever has it open. One that is allowed but doesn't work is made anew.
+    void setConnectionStatus1(bool isWanted);
     // Whether the map server answers.
     bool getConnectionStatus() const { return m_isOnline; }
 

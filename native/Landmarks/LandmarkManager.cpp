@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "native/JNIEngine.h"
+#include "native/Landmarks/OpenStore.h"
 #include "native/Log.h"
 #include "native/Map/MapRenderManager.h"
 #include "native/Routing/RoutingManager.h"
@@ -29,11 +30,7 @@ LandmarkManager::~LandmarkManager() {
 }
 
 void LandmarkManager::getBuildinLandmarkStoreID() {
-    constexpr int32_t kOwnStores = -1;
-    const ILandmarkStoreIdList& ids = m_stores.GetLandmarkStores(kOwnStores);
-    for (int32_t i = 0; i < ids.GetCount(); ++i) {
-        if (HoldsCameras(ids.GetAt(i))) m_cameraStores.push_back(ids.GetAt(i));
-    }
+    m_cameraStores = GetStoreId(m_stores, ILandmarkStoreManager::ESafetyCameras);
 }
 
 void LandmarkManager::LogStoreIds() const {

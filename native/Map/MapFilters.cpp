@@ -136,12 +136,8 @@ void MapFilters::EnsureLayer(int32_t item) {
 }
 
 void MapFilters::applyMapSafetyCameraFilterSettings() {
-    constexpr int32_t kOwnStores = -1;
     m_showsCameras = GetLayerFilter(ELayer::SafetyCameras);
-    // The list is asked for each time, as any call may change it.
-    for (int32_t i = 0; i < GetStores().GetLandmarkStores(kOwnStores).GetCount(); ++i) {
-        const int32_t id = GetStores().GetLandmarkStores(kOwnStores).GetAt(i);
-        if (GetStores().GetLandmarkStoreType(id) != ILandmarkStoreManager::ESafetyCameras) continue;
+    for (const int32_t id : GetStoreId(GetStores(), ILandmarkStoreManager::ESafetyCameras)) {
         ApplyStore(id, m_showsCameras);
     }
 }

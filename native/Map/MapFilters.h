@@ -37,6 +37,7 @@ public:
     void SetLayerFilter(ELayer layer, bool isShown) { m_layers[static_cast<size_t>(layer)] = isShown; }
     bool GetLayerFilter(ELayer layer) const { return m_layers[static_cast<size_t>(layer)]; }
     void Set3DBuildingFilter(bool isShown) { m_hasBuildings = isShown; }
+    bool Get3DBuildingFilter() const { return m_hasBuildings; }
 
     void applyMapPOIFilterSettings();
     void ApplyLayerFilter(ELayer layer);

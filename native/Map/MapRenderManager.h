@@ -103,6 +103,8 @@ public:
 
     void StopAnimation();
     z48Api::IProgressListener* getMapControlProgressListener(TProgressListenerType type);
+    // Those that run, one bit each.
+    uint32_t GetAnimationStatus() const { return m_animationStatus; }
     bool IsFlyingToPosition() const { return m_animationStatus & GetBit(TProgressListenerType::BackToMyLocation); }
 
     // IMapServiceListener

@@ -48,3 +48,20 @@ const ITime& ExternalPosition::GetTime(ITime& time) const {
     if (m_repeats) time.SetCurrentTime();
     return time;
 }
+
+bool ExternalPositionSource::SetGpsPosition(const TGpsFix& fix) {
+    if (m_isInTunnel) return false;
+    m_position.SetFix(fix);
+    m_status = TStatus::Available;
+    return true;
+}
+
+void ExternalPositionSource::SetStatus(TStatus status) {
+    m_status = status;
+    if (status != TStatus::Available) m_position.SetInvalid();
+}
+
+void ExternalPositionSource::SetIntunnel(bool isInTunnel) {
+    m_isInTunnel = isInTunnel;
+    if (isInTunnel) SetStatus(TStatus::NoFix);
+}

@@ -41,6 +41,8 @@ public:
     ExternalPosition();
 
     void SetFix(const TGpsFix& fix);
+    // Until the next fix.
+    void SetInvalid() { m_isValid = false; }
     int64_t GetFixCount() const { return m_fixCount; }
     // The index is that of one of the 32.
     void SetSatellite(int32_t index, const ExternalSatelliteInfo& satellite);
@@ -78,12 +80,20 @@ private:
 class ExternalPositionSource final : public z48Api::IPositionSource {
 public:
     ExternalPosition& GetExternalPosition() { return m_position; }
+    // False in a tunnel, where no fix counts.
+    bool SetGpsPosition(const TGpsFix& fix);
+    // Available comes with each fix. Any other makes the last one invalid.
+    void SetStatus(TStatus status);
+    // Whoever says true has to say when the tunnel ends.
+    void SetIntunnel(bool isInTunnel);
 
-    TStatus GetStatus() const override { return m_position.IsValid() ? TStatus::Available : TStatus::NoFix; }
+    TStatus GetStatus() const override { return m_status; }
     int32_t GetUpdateIntervalMs() const override { return 500; }
     const z48Api::IPosition& GetPosition() override { return m_position; }
     const z48Api::IPosition* GetLastKnownPosition() override { return &m_position; }
 
 private:
     ExternalPosition m_position;
+    TStatus m_status = TStatus::NoFix;
+    bool m_isInTunnel = false;
 };

@@ -28,8 +28,7 @@ void PositionManager::SetGpsPosition(const TGpsFix& fix) {
 }
 
 void PositionManager::TakeFix(const TGpsFix& fix) {
-    GetPosition().SetFix(fix);
-    m_engine.GetMapRenderManager().SetGPSIconBySpeed(fix.hasSpeed, fix.speed);
+    if (m_source.SetGpsPosition(fix)) m_engine.GetMapRenderManager().SetGPSIconBySpeed(fix.hasSpeed, fix.speed);
 }
 
 // --- The compass

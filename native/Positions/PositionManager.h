@@ -17,6 +17,7 @@ public:
 
     // Of the phone.
     void SetGpsPosition(const TGpsFix& fix);
+    ExternalPositionSource& GetPositionSource() { return m_source; }
     ExternalPosition& GetPosition() { return m_source.GetExternalPosition(); }
     // Whether the last position had a speed above 0.
     bool IsMoving() { return GetPosition().HasSpeed() && GetPosition().GetSpeed() > 0; }

@@ -1,5 +1,7 @@
 #include "native/Routing/NavigationAlarms.h"
 
+#include <algorithm>
+
 #include "Engine/Api/CategoryFilter.h"
 #include "Engine/Api/Landmark.h"
 #include "Engine/Api/List.h"
@@ -251,6 +253,18 @@ int32_t NavigationAlarms::GetLandmarkCategory(const ILandmark& landmark) const {
     const ILandmarkCategory* const first = categories->Get(0);
     if (!first) log.LogW("spCategories->GetCount() <= 0");
     return first ? first->GetId() : -1;
+}
+
+int32_t NavigationAlarms::GetLandmarkType(const ILandmark& landmark) const {
+    const LandmarkManager& landmarks = m_engine.GetLandmarkManager();
+    const int32_t storeId = landmark.GetStoreId();
+    if (storeId == landmarks.GetTrafficStoreId()) return Traffic;
+    if (storeId == landmarks.GetMapPoiStoreId()) {
+        const int32_t category = GetLandmarkCategory(landmark);
+        if (category == MapPoi::kRestArea) return RestArea;
+        return category == MapPoi::kTollStation ? TollStation : KindCount;
+    }
+    return std::ranges::count(landmarks.GetSafetyCameraStoreIds(), storeId) > 0 ? SafetyCamera : KindCount;
 }
 
 void NavigationAlarms::ForgetLandmarks() {

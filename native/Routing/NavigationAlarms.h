@@ -57,6 +57,9 @@ public:
     // They are watched if the others are.
     void OnNewCameras() { WatchCameras(*m_landmarkServices[SafetyCamera]); }
 
+    // Which EKind a place is; KindCount for any other.
+    int32_t GetLandmarkType(const z48Api::ILandmark& landmark) const;
+
     // --- For guidance
 
     // While its start looks for the way, nothing lies on it.

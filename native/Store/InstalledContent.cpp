@@ -63,6 +63,21 @@ void VisitItems(IOnlineServicesManager& manager, const TServices& services, Visi
     }
 }
 
+// Null, with a line in the log, when there is no such catalogue.
+template <class Matches>
+IExtrasItem* FindItem(IOnlineServicesManager& manager, int32_t catalogId, Matches matches) {
+    if (catalogId < 0 || catalogId >= kExtrasCatalogCount) {
+        BRIDGE_LOG("invalid extras item type %d", catalogId);
+        return nullptr;
+    }
+    IExtrasItem* found = nullptr;
+    VisitItems(manager, GetExtrasCatalog(static_cast<size_t>(catalogId)).services, [&](IExtrasItem& item) {
+        if (matches(item)) found = &item;
+        return found != nullptr;
+    });
+    return found;
+}
+
 }  // namespace
 
 // --- Lists
@@ -102,20 +117,19 @@ void InstalledContent::GetContentList(jobject task) const {
 // --- One item
 
 IExtrasItem* InstalledContent::GetExtrasItem(int32_t catalogId, int64_t id) const {
-    if (catalogId < 0 || catalogId >= kExtrasCatalogCount) {
-        BRIDGE_LOG("invalid extras item type %d", catalogId);
-        return nullptr;
-    }
-    IExtrasItem* found = nullptr;
-    const TServices& services = GetExtrasCatalog(static_cast<size_t>(catalogId)).services;
-    VisitItems(m_session.GetServices(), services, [&](IExtrasItem& item) {
-        if (item.GetId() == id) found = &item;
-        return found != nullptr;
-    });
+    IExtrasItem* const found =
+        FindItem(m_session.GetServices(), catalogId, [=](const IExtrasItem& item) { return item.GetId() == id; });
     if (found) {
         BRIDGE_LOG("item %lld match id", static_cast<long long>(id));
         PrintIString(found->GetName());
     }
+    return found;
+}
+
+IExtrasItem* InstalledContent::GetExtrasItem(int32_t catalogId, int32_t index) const {
+    IExtrasItem* const found =
+        FindItem(m_session.GetServices(), catalogId, [=, at = 0](const IExtrasItem&) mutable { return at++ == index; });
+    if (!found) BRIDGE_LOG("invalid index");
     return found;
 }
 

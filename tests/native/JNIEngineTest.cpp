@@ -7,6 +7,7 @@
 #include "Platform/Core/System.h"
 #include "native/Jni/JNIBundle.h"
 #include "native/NetworkService.h"
+#include "native/Positions/PositionManager.h"
 #include "native/Routing/AnimationManager.h"
 #include "native/Timer.h"
 #include "native/Util.h"
@@ -166,5 +167,23 @@ TEST_F(JNIEngineTest, GoesOnlineAgainWhenTheFullCardHasRoom) {
         m_clock.AdvanceMs(10'000);
         GetEngine()->GetNetworkService().checkDownloadStatus();
         EXPECT_EQ(settings.GetAllowConnection(), space > 0);
+    }
+}
+
+TEST_F(JNIEngineTest, SwitchesTheConnectionAtOnce) {
+    for (const bool isWanted : {true, true, false, false}) {
+        GetEngine()->GetNetworkService().setConnectionStatus1(isWanted);
+        EXPECT_EQ(GetEngine()->GetServicesManager().GetCommonSettings()->GetAllowConnection(), isWanted);
+    }
+}
+
+TEST_F(JNIEngineTest, NoFixCountsInATunnel) {
+    PositionManager& positions = GetEngine()->GetPositionManager();
+    for (const bool isInTunnel : {false, true, false}) {
+        positions.GetPositionSource().SetIntunnel(isInTunnel);
+        positions.SetGpsPosition({});
+        const auto status = positions.GetPositionSource().GetStatus();
+        EXPECT_EQ(status == z48Api::IPositionSource::TStatus::Available, !isInTunnel);
+        EXPECT_EQ(positions.GetPosition().IsValid(), !isInTunnel);
     }
 }

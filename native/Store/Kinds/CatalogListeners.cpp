@@ -138,8 +138,16 @@ void OpenSearchCatalogProgressListener::Start() {
     OnRefused(result);
 }
 
+void OpenSearchCatalogProgressListener::Cancel() {
+    m_eNextState = Cancelled;
+    const int32_t result = m_session.GetCatalog().CancelOpenCatalog(this);
+    if (result < KNoError) BRIDGE_LOG("CancelOpenCatalog, error:%d", result);
+    m_session.EndWaiting(*this);
+}
+
 void OpenSearchCatalogProgressListener::OnNotifyComplete(int32_t reason) {
     BRIDGE_LOG("OpenSearchCatalogProgressListener complete reason : %d", reason);
+    if (m_eState == Cancelled) return GetTasks().NotifyUiCancelled();
     if (reason < KNoError) return GetTasks().NotifyUiError(reason);
     BRIDGE_LOG("got %d result for search country item", m_session.GetCatalog().GetCount());
     SendResults();

@@ -47,6 +47,7 @@ public:
     OpenSearchCatalogProgressListener(StoreSession& session, const z48Api::TString& country)
         : CatalogSearchListener(session), m_strCountry(country) {}
     void Start() override;
+    void Cancel();
 
 private:
     void OnNotifyComplete(int32_t reason) override;

@@ -55,6 +55,13 @@ void GetAffectedMapsProgressListener::OnNotifyComplete(int32_t reason) {
 
 // --- Its picture
 
+void DownloadImagePreviewProgressListener::Cancel() {
+    static_cast<void>(BRIDGE_ASSERT(GetItem(), "m_pContentStoreItem"));
+    BRIDGE_LOG("StoreManager::DownloadImagePreviewProgressListener::Cancel");
+    m_eNextState = Cancelled;
+    m_session.EndWaiting(*this);
+}
+
 void DownloadImagePreviewProgressListener::OnNotifyProgress(int32_t percent) {
     BRIDGE_LOG("StoreManager::DownloadImagePreviewProgressListener::NotifyProgress %d", percent);
 }
@@ -64,6 +71,10 @@ void DownloadImagePreviewProgressListener::OnNotifyComplete(int32_t reason) {
     BRIDGE_LOG("DownloadImagePreviewProgressListener complete; state %d, reason #%d", m_eState, reason);
     if (reason < KNoError) return GetTasks().NotifyUiError(reason);
     if (m_eState == Running) return SendImage();
+    if (m_eState != Ready) {
+        BRIDGE_LOG("unhandled state");
+        return GetTasks().NotifyUiError(KFailed);
+    }
     IContentStoreItem& item = *GetItem();
     CApiPtr<IIcon> icon;
     if (item.IsImagePreviewAvailable() && item.GetImagePreview(icon.Out()) == KNoError) {

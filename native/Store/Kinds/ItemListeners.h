@@ -34,6 +34,8 @@ private:
 class DownloadImagePreviewProgressListener final : public StoreProgressListener {
 public:
     using StoreProgressListener::StoreProgressListener;
+    // Java hears of a failure in place of the pixels, when what is under way has ended.
+    void Cancel();
 
 private:
     void OnNotifyProgress(int32_t percent) override;

@@ -1,7 +1,10 @@
 #include "native/Routing/NavigationAlarms.h"
 
+#include "Engine/Api/CategoryFilter.h"
+#include "Engine/ApiImpl/Values/LandmarkImpl.h"
 #include "Engine/JSR293/JSRServer.h"
 #include "native/ApiValues.h"
+#include "native/Landmarks/LandmarkManager.h"
 #include "native/Map/MapRenderManager.h"
 #include "native/Routing/RoutingManager.h"
 #include "sample/map/SampleRegion.h"
@@ -54,4 +57,26 @@ TEST_F(AlarmsForJava, TellOfTheSpeed) {
     GetEngine()->GetRoutingManager().GetAlarms().GetPreferences().speedAlarm = false;
     services.CheckSpeedAlarms(108, 50);
     EXPECT_EQ(TakeCalls(u"updateNavigationSpeedAlarm"), "[]");
+}
+
+TEST_F(AlarmsForJava, KnowTheKindOfAPlace) {
+    const LandmarkManager& landmarks = GetEngine()->GetLandmarkManager();
+    const int32_t cameras = landmarks.GetSafetyCameraStoreIds().at(0);
+    const int32_t pois = landmarks.GetMapPoiStoreId(), traffic = landmarks.GetTrafficStoreId();
+    const struct {
+        int32_t store, id, kind;
+    } places[] = {
+        {cameras, 1, NavigationAlarms::SafetyCamera},
+        {traffic, 1, NavigationAlarms::Traffic},
+        {pois, z48Api::MapPoi::kRestArea, NavigationAlarms::RestArea},
+        {pois, z48Api::MapPoi::kTollStation, NavigationAlarms::TollStation},
+        {pois, z48Api::MapPoi::kFuelStation, NavigationAlarms::KindCount},
+        {landmarks.GetGreenPinStoreId(), 1, NavigationAlarms::KindCount},
+    };
+    for (const auto& [store, id, kind] : places) {
+        z48ApiImpl::CLandmarkImpl place;
+        place.SetStoreId(store);
+        place.SetId(id);
+        EXPECT_EQ(GetEngine()->GetRoutingManager().GetAlarms().GetLandmarkType(place), kind) << store << ' ' << id;
+    }
 }

@@ -4,6 +4,9 @@
 #include <functional>
 #include <regex>
 
+#include "native/Store/InstalledContent.h"
+#include "native/Store/Kinds/CatalogListeners.h"
+#include "native/Store/Kinds/ItemListeners.h"
 #include "tests/native/Store/FakeStore.h"
 #include "tests/support/native/JavaPhone.h"
 
@@ -274,6 +277,27 @@ TEST_F(StoreBridge, ABrowseTakesThePlaceOfTheLast) {
     EXPECT_EQ(Take("errorcode"), "-1 ");
 }
 
+TEST_F(StoreBridge, SearchesAndPicturesCanBeCancelled) {
+    store.Add(store.root, 7, "Tyrol");
+    StoreSession session(*GetEngine(), store);
+    session.GetTasks().SetCurrentDataTask(task.Get());
+    const auto search = std::make_shared<OpenSearchCatalogProgressListener>(session, TString(u"AUT"));
+    search->Start();
+    search->Cancel();
+    store.Tick();
+    EXPECT_EQ(Take("errorcode"), "-4 ");
+
+    const auto picture = std::make_shared<DownloadImagePreviewProgressListener>(session, 7);
+    for (const bool isWaiting : {false, true}) {
+        if (isWaiting) search->Start();
+        picture->Start();
+        picture->Cancel();
+        EXPECT_EQ(Take("errorcode"), isWaiting ? "-1 " : "");
+        store.Tick();
+        EXPECT_EQ(Take("errorcode"), isWaiting ? "" : "-1 ");
+    }
+}
+
 TEST_F(StoreBridge, ClosingTheStoreEndsWhatIsUnderWay) {
     FakeStore::Item& map = store.Add(store.root, 7, "Tyrol");
     Act(kDownload, 7);
@@ -328,6 +352,17 @@ TEST_F(StoreBridge, OnlyPicturesOfSensibleSizeAreSent) {
         EXPECT_EQ(Get("length", calls), length) << size.width;
         EXPECT_EQ(Get("errorcode", calls), *length ? "" : "-1 ") << size.width;
     }
+}
+
+TEST_F(StoreBridge, WhatIsInstalledHasItsPlaceInAList) {
+    constexpr int32_t kVoices = 4;
+    StoreSession session(*GetEngine(), *GetEngine()->GetServicesManager().GetOnlineServicesManager());
+    const InstalledContent content(session);
+    IExtrasItem* const second = content.GetExtrasItem(kVoices, 1);
+    ASSERT_TRUE(second);
+    EXPECT_EQ(content.GetExtrasItem(kVoices, second->GetId()), second);
+    EXPECT_NE(content.GetExtrasItem(kVoices, 0), second);
+    for (const int32_t index : {-1, 1000}) EXPECT_EQ(content.GetExtrasItem(kVoices, index), nullptr);
 }
 
 TEST_F(StoreBridge, AnUnknownItemIsAnError) {
