@@ -233,6 +233,9 @@ void CNavigationSys::ResetVehicle() {
 }
 
 void CNavigationSys::HoldVehicle() {
+    // The pause is no part of the trip.
+    m_statistics.Pause();
+    m_statistics.Start();
     m_wishes.hold = true;
     TakeUpWishes();
 }

@@ -52,6 +52,7 @@ class TestListener final : public z48Api::INavigationListener {
 public:
     void NavigationInstructionUpdated(const z48Api::INavigationInstruction& instruction) override {
         distance = instruction.GetDistanceToDestination();
+        travelled = instruction.GetTripDistance();
         isWhole &= distance > 0;
         ++instructions;
         Add("instruction");
@@ -66,6 +67,7 @@ public:
 
     std::string events;  // without repetitions
     double distance = 0;
+    double travelled = 0;
     int32_t instructions = 0;
     bool isWhole = true;  // each of them
     std::string trigger;  // once, when that is told
@@ -530,6 +532,22 @@ TEST_F(SimulatedDriveTest, IsGuidedLikeARealOne) {
     EXPECT_FALSE(simulation->IsSimulationRunning());
     map.Tick();
     EXPECT_EQ(map->GetRotation(), 0);
+}
+
+TEST_F(SimulatedDriveTest, TravelsNothingInAPause) {
+    ASSERT_EQ(StartSimulation({TestRouting::kStation, TestRouting::kLindenstrasse}), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    const auto wait = [&](int32_t seconds) {
+        for (int32_t i = 0; i < 2 * seconds; ++i) map.phone.Tick(kTickMs);
+    };
+    wait(5);
+    const double before = listener.travelled;
+    EXPECT_EQ(simulation->PauseSimulation(), z48Api::KNoError);
+    wait(60);
+    EXPECT_EQ(simulation->ResumeSimulation(), z48Api::KNoError);
+    wait(5);
+    EXPECT_GT(listener.travelled, before + 10);
+    EXPECT_LT(listener.travelled, before + 100);
 }
 
 // By whoever hears that the animation of another route has ended.
