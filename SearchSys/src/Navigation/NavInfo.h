@@ -53,7 +53,8 @@ struct TNavInfo {
 
     TLeft toWaypoint;
     TLeft toDestination;
-    // To the first waypoint, for whoever is not on the route yet. In degrees, minus the compass bearing.
+    // To the first waypoint, or, until the vehicle has reached the route, to where that begins. In degrees, minus the
+    // compass bearing.
     int32_t bearingToStart = 0;
     int32_t distanceToStart = 0;
 

@@ -218,15 +218,16 @@ void CNavInformation::FillStart(const TStand& stand) {
     info.bearingToStart = info.distanceToStart = 0;
     const CSSWaypoints& waypoints = m_partners.routing->GetWaypoints();
     const TWayPoint* const first = m_partners.routing->IsComputing() ? nullptr : waypoints.GetWaypoint(0);
-    if (first && m_vehicle.HasCorridor()) {
-        const CWGS84Utils& distances = m_partners.map->GetDistances();
-        const vec2i here = m_partners.map->ToMapRelative(vec2i(m_vehicle.GetCorridor()));
-        const vec2i start = m_partners.map->ToMapRelative(first->position);
-        info.bearingToStart = z48Round<int32_t>(distances.GetNegatedAzimuth(here, start, false));
-        info.distanceToStart = distances.GetApproxDistM(here, start);
-    }
+    if (first && m_vehicle.HasCorridor()) PointTo(m_partners.map->ToMapRelative(first->position));
     if (!m_partners.HasRoute(true)) return FillWithoutRoute(stand);
     if (!m_tellsRoute && m_partners.HasSegments() && m_vehicle.HasCorridor()) FillWayToRoute();
+}
+
+void CNavInformation::PointTo(const vec2i& start) {
+    const CWGS84Utils& distances = m_partners.map->GetDistances();
+    const vec2i here = m_partners.map->ToMapRelative(vec2i(m_vehicle.GetCorridor()));
+    m_info.bearingToStart = z48Round<int32_t>(distances.GetNegatedAzimuth(here, start, false));
+    m_info.distanceToStart = distances.GetApproxDistM(here, start);
 }
 
 // Whoever has not reached the route yet has all of it before him, and first the way to where it begins.
@@ -239,9 +240,9 @@ void CNavInformation::FillWayToRoute() {
     };
     m_info.toDestination = getWayTo(destination);
     m_info.toWaypoint = getWayTo(hasWaypoint ? m_partners.GetSegment(start.nextWaypoint) : destination);
-    const vec2i here = m_partners.map->ToMapRelative(vec2i(m_vehicle.GetCorridor()));
+    PointTo(start.position);
     m_info.following.kind = EManoeuvre::Start;
-    m_info.following.distance = m_partners.map->GetDistances().GetApproxDistM(here, start.position);
+    m_info.following.distance = m_info.distanceToStart;
 }
 
 // As the crow flies from one waypoint to the next.

@@ -44,6 +44,7 @@ private:
     // Also while the vehicle is in the midst of it.
     bool IsTrafficAhead(int32_t segment, int64_t metresFromStart) const;
     void FillStart(const TStand& stand);
+    void PointTo(const vec2i& start);
     void FillWayToRoute();
     void FillWithoutRoute(const TStand& stand);
     void ApplyLookAhead();

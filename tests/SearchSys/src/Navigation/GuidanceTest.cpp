@@ -1129,6 +1129,7 @@ TEST_F(Guidance, ShowsTheWayToTheRouteToWhoSetsOutFarFromAnyRoad) {
     EXPECT_EQ(info.toWaypoint.distance, info.toDestination.distance);
     EXPECT_EQ(info.following.kind, EManoeuvre::Start);
     EXPECT_NEAR(info.following.distance, 150, 10);
+    EXPECT_NEAR(info.bearingToStart, -90, 5) << "where the compass points, too";
 
     drive.Follow({at(-150, 100), at(0, 100), at(0, 400)}, 30, [&] { EXPECT_LT(info.toDestination.distance, 810); });
     EXPECT_THAT(drive.said, ElementsAre(Field(&GuidedDrive::TSaid::words, "route found"),
