@@ -785,7 +785,8 @@ public final class Native {
      * What comes next, with each fix and whenever a value changes, in metres, seconds and metres a second. The index is
      * the row of {@link #VelmorGetRouteItineraries} that is being driven, followRoad says what to do at its end, or
      * the address of the stop or destination there, as mTurn of {@link ItineraryData} does; turnFamily and turnIndex
-     * are the icon of that. The seconds lead to the destination, and travelled counts from the start of guidance. The
+     * are the icon of that. Until the vehicle has reached the route, nothing is next: toTurn is 0, turnIndex -1, and
+     * followRoad empty. The seconds lead to the destination, and travelled counts from the start of guidance. The
      * lanes may be null. When fixes stop, an estimate goes on for 30 seconds; then the speed is 0 until the next fix.
      * hasPosition stays true.
      */
