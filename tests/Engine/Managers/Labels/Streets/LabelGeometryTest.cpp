@@ -91,6 +91,7 @@ TEST_F(LabelGeometry, AnAreaIsNamedWhereTheScreenShowsItWidest) {
     const std::optional<vec2i> anchor = findAnchor({{-900, 100}, {100, 100}, {500, 500}, {-900, 500}});
     ASSERT_TRUE(anchor);
     EXPECT_LE(anchor->GetDistance({200, 400}), 2);
+    EXPECT_NEAR(findAnchor({{100, 100}, {300, 100}, {290, 500}, {110, 500}}).value().y, 200, 2);
     EXPECT_FALSE(findAnchor({{100, 100}, {128, 100}, {128, 500}, {100, 500}}));
     EXPECT_FALSE(findAnchor({{-900, 100}, {-500, 100}, {-500, 500}, {-900, 500}}));
 }
