@@ -191,6 +191,8 @@ TEST(MapServiceMaps, HiddenContentKeepsNoTiles) {
     z48GetSceneMgr()->GetView()->HideContent();
     EXPECT_TRUE(town.GetVisibleNodes().empty());
     EXPECT_TRUE(town.GetVisibleLinks().all[SampleLink::Street].empty());
+    map.ShowTown(35);  // from where a frame alone shows nothing but the world
+    EXPECT_TRUE(town.GetVisibleNodes().empty());
     z48GetSceneMgr()->GetView()->ShowContent();
     map->RenderFrame();
     EXPECT_FALSE(town.GetVisibleNodes().empty());
