@@ -89,7 +89,7 @@ public:
     void RegisterObserver(IOpenGLStatus* observer) { m_textures.AddObserver(observer); }
     void UnregisterObserver(IOpenGLStatus* observer) { m_textures.RemoveObserver(observer); }
     using ITextureDevice::IsExtensionSupported;
-    // Also when the device doesn't tell so.
+    // Also when the device doesn't tell so. Holds until InitRenderingAPI asks it again.
     virtual void SetExtensionSupported(EDeviceExtension extension) = 0;
 
     // How much larger than on a screen of 140 dots per inch things are drawn, 1 at least. Fonts and images grow in

@@ -17,9 +17,9 @@ public:
 
     // Without a line break each word is a line, of which there may be three.
     bool PlaceStacked(TLabelPath& run, z48PWTextRef text, std::optional<ELineBreak> lineBreak);
-    // The same in a row of the screen, which grows to both sides when it is too short. It answers the boxes of the
-    // lines, which are good until the next call, and leaves the lines to the caller, in the layout's list. None when
-    // there is no room.
+    // The same in a row of the screen, which grows to both sides when it is too short. It leaves the lines to the
+    // caller, in the layout's list, where the one in the row comes first, and answers their boxes in that order. These
+    // are good until the next call. None when there is no room.
     std::span<const recti> LayoutInRow(const vec2i& start, int32_t width, z48PWTextRef text,
                                        std::optional<ELineBreak> lineBreak);
 
