@@ -239,12 +239,16 @@ TEST_F(TextSearchAbroad, ANumberWithADashIsAHouseOrAPostcode) {
         if (link.street == region.FindStreet(u"Rosenweg")) link.left = {98, 98};
     }
     for (const bool isPostcode : {false, true}) {
-        if (isPostcode) region.districts[0].postcode = u"98-102";
+        if (isPostcode) {
+            region.districts[0].postcode = u"98-102";
+            region.districts[1].postcode = u"98-991";
+        }
         TestSearch search(region);
         ExpectFirstResults(search, GetTownPlace({0, 0}),
                            {
                                {u"Rosenweg 98-102", isPostcode ? u"Rosenweg" : u"<98> Rosenweg"},
                                {u"Rosenweg 98-100", u"<98> Rosenweg"},
+                               {u"Rosenweg 98-99", u"<98> Rosenweg"},  // only begins a postcode
                                {u"Rosenweg 98-099", u"Rosenweg"},
                            });
     }
