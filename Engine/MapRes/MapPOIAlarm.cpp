@@ -56,9 +56,7 @@ int32_t CMapPoiAlarm::DistanceToRect(const vec2i& point, const z48PEnvelopei& re
 // --- The map
 
 bool CMapPoiAlarm::SelectMap(const vec2i& place) {
-    constexpr int32_t kTolerance = CInstalledMapsList::kDefaultTolerance;
-    const CInstalledMapsList::TMapEntry* const entry =
-        m_list.GetEntry(m_list.GetMapIndexNearPosition(place, kTolerance));
+    const CInstalledMapsList::TMapEntry* const entry = m_list.GetEntry(m_list.GetMapIndexAtPosition(place));
     if (!entry || !entry->isPresent) {
         ReleaseMap();
         return true;

@@ -258,6 +258,6 @@ void CSceneMaps::GoOffline() {
 int32_t CSceneMaps::GetCountryAt(const vec2i& position, int32_t tolerance) const {
     return m_scene.GetWorldMap().GetWorldData().GetCountryAtPoint(position, tolerance);
 }
-int32_t CSceneMaps::GetNearestCountry(const vec2i& position, int32_t& distance, int32_t skipped) const {
-    return m_scene.GetWorldMap().GetWorldData().GetNearestCountry(position, distance, skipped);
+int32_t CSceneMaps::GetNearestCountry(const vec2i& position, int32_t& distance) const {
+    return m_scene.GetWorldMap().GetWorldData().GetNearestCountry(position, distance);
 }

@@ -65,7 +65,7 @@ private:
     void GoOffline() override;
     bool AskOnlineModeAction(TAction action, std::span<const char* const> countries) override;
     int32_t GetCountryAt(const vec2i& position, int32_t tolerance) const override;
-    int32_t GetNearestCountry(const vec2i& position, int32_t& distance, int32_t skipped) const override;
+    int32_t GetNearestCountry(const vec2i& position, int32_t& distance) const override;
 
     // IMapScene
     TLanguageCode GetUserLanguage() const override;

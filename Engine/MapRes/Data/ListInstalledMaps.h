@@ -50,7 +50,7 @@ public:
 
     // On the map of the world; -1 for none.
     virtual int32_t GetCountryAt(const vec2i& position, int32_t tolerance) const = 0;
-    virtual int32_t GetNearestCountry(const vec2i& position, int32_t& distance, int32_t skipped) const = 0;
+    virtual int32_t GetNearestCountry(const vec2i& position, int32_t& distance) const = 0;
 };
 
 class CInstalledMapsList : public z48PHeapObject {
@@ -175,7 +175,6 @@ private:
     void RebuildCountryRegionIndex();
 
     int32_t PreferRegionAt(const vec2i& position, int32_t ofCountry) const;
-    int32_t FindMapOfNearestCountry(const vec2i& position, int32_t maxDistance) const;
 
     IInstalledMapsOwner& m_owner;
     z48PWString m_folder;

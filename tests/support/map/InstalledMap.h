@@ -60,7 +60,7 @@ class InstalledMap {
         int32_t GetCountryAt(const vec2i& position, int32_t) const override {
             return countryAt ? countryAt(position) : -1;
         }
-        int32_t GetNearestCountry(const vec2i&, int32_t&, int32_t) const override { return -1; }
+        int32_t GetNearestCountry(const vec2i&, int32_t&) const override { return -1; }
 
         std::function<int32_t(const vec2i&)> countryAt;
         std::string path = "/dev/shm/regionsXXXXXX";

@@ -40,11 +40,9 @@ public:
         return answer && action != refused;
     }
     int32_t GetCountryAt(const vec2i& position, int32_t) const override { return position.x; }
-    // Each other country is a neighbour.
-    int32_t GetNearestCountry(const vec2i& position, int32_t& distance, int32_t skipped) const override {
-        const bool isSkipped = position.x == skipped;
-        distance = isSkipped ? position.y + 100 : position.y;
-        return isSkipped ? kSwitzerland : position.x;
+    int32_t GetNearestCountry(const vec2i& position, int32_t& distance) const override {
+        distance = position.y;
+        return position.x;
     }
 
     z48PMutex lock;
@@ -124,9 +122,6 @@ TEST_F(ListInstalledMaps, KeepsTheListOfTheServer) {
 
     EXPECT_EQ(again.GetMapIndexAtPosition({kSwitzerland, 0}), 2);
     EXPECT_EQ(again.GetMapIndexNearPosition({kSwitzerland, 300}, 200), -1);
-    constexpr int32_t kWithoutMap = 1;
-    EXPECT_EQ(again.GetMapIndexNearPosition({kWithoutMap, 0}, 200), 2) << "the neighbour's";
-    EXPECT_EQ(again.GetMapIndexNearPosition({kWithoutMap, 150}, 200), -1);
     EXPECT_EQ(again.GetMapIdAtPosition({kItaly, 300}), 12) << "the one that is there";
     EXPECT_EQ(again.GetCurrentMapIndex(), 0);
     again.SetServerCountry(kSwitzerland);
