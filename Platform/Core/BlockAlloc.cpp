@@ -1,6 +1,7 @@
 #include "Platform/Core/BlockAlloc.h"
 
 #include <algorithm>
+#include <memory>
 #include <utility>
 
 #include "Platform/Core/Assert.h"
@@ -19,8 +20,11 @@ struct alignas(std::max_align_t) z48PBlockAllocMgr::TBlock {
     TBlock* next;
     size_t size;  // of what follows this record
     size_t free;
+    bool isInBuffer;  // of the manager, not on the heap
 
     size_t GetUsed() const { return size - free; }
+    uint8_t* GetEnd() { return reinterpret_cast<uint8_t*>(this + 1) + size; }
+    const char* GetOrigin() const { return isInBuffer ? "buffer" : "heap"; }
     void* Take(size_t count) {
         uint8_t* piece = reinterpret_cast<uint8_t*>(this + 1) + GetUsed();
         free -= count;
@@ -50,11 +54,20 @@ z48PBlockAllocMgr::TBlock* z48PBlockAllocMgr::GetBlock(size_t size) {
 
 z48PBlockAllocMgr::TBlock* z48PBlockAllocMgr::NewBlock(size_t size) {
     if (m_limit != 0 && size > m_limit - m_total) return nullptr;
-    TBlock* block = static_cast<TBlock*>(z48PHeapAllocate(sizeof(TBlock) + size));
+    void* const inBuffer = TakeFromBuffer(sizeof(TBlock) + size);
+    TBlock* block = static_cast<TBlock*>(inBuffer ? inBuffer : z48PHeapAllocate(sizeof(TBlock) + size));
     if (!block) return nullptr;
-    *block = {nullptr, size, size};
+    *block = {nullptr, size, size, inBuffer != nullptr};
     m_total += size;
     return block;
+}
+
+void* z48PBlockAllocMgr::TakeFromBuffer(size_t size) {
+    void* place = m_bufferRest.data();
+    size_t left = m_bufferRest.size();
+    if (!std::align(alignof(TBlock), size, place, left)) return nullptr;
+    m_bufferRest = m_bufferRest.last(left - size);
+    return place;
 }
 
 void z48PBlockAllocMgr::ReturnBlock(TBlock* block) {
@@ -66,17 +79,42 @@ void z48PBlockAllocMgr::ReturnBlock(TBlock* block) {
     m_free += block->size;
 }
 
-// Gives free blocks back, the smallest first, until that many bytes have gone.
+// Gives free blocks back to the heap, the smallest first, until that many bytes have gone.
 void z48PBlockAllocMgr::Release(size_t size) {
     size_t released = 0;
-    while (m_freeBlocks && released < size) {
-        TBlock* block = m_freeBlocks;
-        m_freeBlocks = block->next;
+    for (TBlock** link = &m_freeBlocks; *link && released < size;) {
+        TBlock* block = *link;
+        if (block->isInBuffer) {
+            link = &block->next;
+            continue;
+        }
+        *link = block->next;
         released += block->size;
         z48PHeapFree(block);
     }
     m_total -= released;
     m_free -= released;
+}
+
+void z48PBlockAllocMgr::ReleaseFreeBlocks() {
+    Release(m_free);
+    // The rest of the buffer begins behind the last of its blocks that is lent.
+    uint8_t* rest = m_buffer.data();
+    for (const PAllocator* allocator = m_allocators; allocator; allocator = allocator->m_next) {
+        for (TBlock* block = allocator->m_blocks; block; block = block->next) {
+            if (block->isInBuffer) rest = std::max(rest, block->GetEnd());
+        }
+    }
+    for (TBlock** link = &m_freeBlocks; TBlock* block = *link;) {
+        if (block->GetEnd() <= rest) {
+            link = &block->next;
+            continue;
+        }
+        *link = block->next;
+        m_total -= block->size;
+        m_free -= block->size;
+    }
+    m_bufferRest = m_buffer.subspan(static_cast<size_t>(rest - m_buffer.data()));
 }
 
 void z48PBlockAllocMgr::Trim(float ratio, size_t limit) {
@@ -90,11 +128,11 @@ void z48PBlockAllocMgr::ReportAllocStatus() const {
     size_t unused = 0;
     Z48_LOG(Info, "Block allocator manager report");
     for (const TBlock* block = m_freeBlocks; block; block = block->next) {
-        Z48_LOG(Info, "%d. %zu ( free / heap)", ++freeCount, block->size);
+        Z48_LOG(Info, "%d. %zu ( free / %s)", ++freeCount, block->size, block->GetOrigin());
     }
     for (const PAllocator* allocator = m_allocators; allocator; allocator = allocator->m_next) {
         for (const TBlock* block = allocator->m_blocks; block; block = block->next) {
-            Z48_LOG(Info, "%d. %zu ( alloc / heap )", freeCount + ++usedCount, block->size);
+            Z48_LOG(Info, "%d. %zu ( alloc / %s )", freeCount + ++usedCount, block->size, block->GetOrigin());
         }
         unused += allocator->GetFreeSpace();
     }

@@ -5,6 +5,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <span>
 
 #include "Platform/Core/Z48MemMgr.h"
 
@@ -15,6 +17,9 @@ public:
 
     // The smallest block has blockSize bytes; the manager holds at most limit bytes, 0 for any number.
     explicit z48PBlockAllocMgr(size_t blockSize = 65536, size_t limit = 0) : m_blockSize(blockSize), m_limit(limit) {}
+    // Takes its blocks, and 32 bytes more for each, out of the buffer as long as they fit, then from the heap.
+    z48PBlockAllocMgr(std::span<uint8_t> buffer, size_t blockSize, size_t limit = 0)
+        : m_blockSize(blockSize), m_limit(limit), m_buffer(buffer), m_bufferRest(buffer) {}
     ~z48PBlockAllocMgr();
     z48PBlockAllocMgr(const z48PBlockAllocMgr&) = delete;
     z48PBlockAllocMgr& operator=(const z48PBlockAllocMgr&) = delete;
@@ -22,8 +27,10 @@ public:
     // Gives free blocks back to the heap, the smallest first, until the free bytes are at most the given share of the
     // used ones or no more than limit bytes are held.
     void Trim(float ratio, size_t limit);
-    void ReleaseFreeBlocks() { Release(m_free); }
+    void ReleaseFreeBlocks();
     void ReportAllocStatus() const;
+    // Where no block has been made yet.
+    std::span<uint8_t> GetBufferRest() const { return m_bufferRest; }
 
 private:
     struct TBlock;
@@ -31,6 +38,7 @@ private:
     // A block of at least that size, null when there is none.
     TBlock* GetBlock(size_t size);
     TBlock* NewBlock(size_t size);
+    void* TakeFromBuffer(size_t size);
     void ReturnBlock(TBlock* block);
     void Release(size_t size);
 
@@ -40,6 +48,8 @@ private:
     size_t m_total = 0;              // bytes of all blocks
     size_t m_free = 0;               // bytes of the free ones
     PAllocator* m_allocators = nullptr;
+    std::span<uint8_t> m_buffer;
+    std::span<uint8_t> m_bufferRest;
 };
 
 class z48PBlockAllocMgr::PAllocator : public z48PHeapObject {

@@ -271,6 +271,20 @@ bool z48PSystem::GetExecutablePath(z48PWStringBase& path) {
     return length > 0 && path.AssignAN(buffer, static_cast<uint32_t>(length));
 }
 
+bool z48PSystem::GetExecutableName(z48PWStringBase& name) {
+    if (!GetExecutablePath(name)) return false;
+    name.Delete(0, name.ReverseFindChar(u'/') + 1);
+    return true;
+}
+
+bool z48PSystem::GetExecutableFolder(z48PWStringBase& folder) {
+    return GetExecutablePath(folder) && folder.Truncate(folder.ReverseFindChar(u'/') + 1);
+}
+
+bool z48PSystem::GetApplicationFolder(z48PWStringBase& folder) {
+    return GetExecutableFolder(folder) && folder.AppendN(u"../../");
+}
+
 int32_t z48PSystem::StartProcess(z48PWTextRef path) {
     z48PAString program;
     program.AssignW(path);

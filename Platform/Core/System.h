@@ -99,6 +99,10 @@ public:
     static bool GetUserName(z48PWStringBase& name);
     static bool GetHostName(z48PWStringBase& name);
     static bool GetExecutablePath(z48PWStringBase& path);
+    static bool GetExecutableName(z48PWStringBase& name);
+    // Folders end in '/'. That of the application lies two above that of its executable.
+    static bool GetExecutableFolder(z48PWStringBase& folder);
+    static bool GetApplicationFolder(z48PWStringBase& folder);
     static int32_t StartProcess(z48PWTextRef path);
     static bool TerminateProcess(int32_t process);
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "Platform/Core/Platform.h"
 #include "tests/support/TestPlatform.h"
 
@@ -61,6 +63,24 @@ TEST_F(BlockAlloc, TrimGivesFreeBlocksBack) {
     EXPECT_EQ((before - GetUse()) / kBlock, 9u);
     manager.ReleaseFreeBlocks();
     EXPECT_EQ((before - GetUse()) / kBlock, 10u);
+}
+
+TEST_F(BlockAlloc, ABufferComesBeforeTheHeap) {
+    alignas(16) std::array<uint8_t, 400> buffer;
+    z48PBlockAllocMgr manager(buffer, 100);
+    const auto isInBuffer = [&](const void* piece) { return piece >= buffer.begin() && piece < buffer.end(); };
+    PAllocator first(&manager, false), second(&manager, false);
+    EXPECT_TRUE(isInBuffer(first.Alloc(100)));
+    const void* const place = second.Alloc(100);
+    EXPECT_TRUE(isInBuffer(place));
+    EXPECT_FALSE(isInBuffer(first.Alloc(120)));
+    second.FreeAll();
+    manager.Trim(0, 0);
+    EXPECT_EQ(second.Alloc(100), place) << "it stays";
+    second.FreeAll();
+    EXPECT_LT(manager.GetBufferRest().size(), 130u);
+    manager.ReleaseFreeBlocks();
+    EXPECT_EQ(second.Alloc(130), place) << "a larger one";
 }
 
 TEST_F(BlockAlloc, ScopesNest) {

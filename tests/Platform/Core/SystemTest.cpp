@@ -113,6 +113,14 @@ TEST_F(System, FindsTheFirstFileOfAMask) {
     EXPECT_EQ(path, Wide(folder / "Data/*.db"));
 }
 
+TEST_F(System, KnowsWhereItsExecutableLies) {
+    z48PWString path, folder, name;
+    EXPECT_TRUE(z48PSystem::GetExecutablePath(path) && z48PSystem::GetExecutableName(name));
+    EXPECT_TRUE(z48PSystem::GetApplicationFolder(folder));
+    EXPECT_EQ(path.Mid(path.GetLength() - name.GetLength() - 1), z48PWString(u"/") += name);
+    EXPECT_EQ(folder, path.Left(path.GetLength() - name.GetLength()) += u"../../");
+}
+
 TEST_F(System, StartsAndEndsProcesses) {
     const TempFolder folder;
     WriteFile(folder / "wait", "#!/bin/sh\nexec sleep 60\n");
