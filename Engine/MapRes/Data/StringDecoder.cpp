@@ -4,6 +4,8 @@
 #include <bit>
 #include <bitset>
 
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/StringRes/StringResourceManager.h"
 #include "Platform/Core/Log.h"
 
 namespace {
@@ -47,6 +49,7 @@ bool CMapLanguagesList::Load(z48PByteCursor& from, uint32_t generation) {
         for (int32_t* word : {&entry.code.language, &entry.code.region, &entry.code.script, &entry.code.variant}) {
             *word = codes.Read<int32_t>();
         }
+        entry.isSecondary = entry.code.language & kSecondary;
         entry.code.language &= ~kSecondary;
         entry.code.Normalize(1);
     }
@@ -59,12 +62,23 @@ bool CMapLanguagesList::Load(z48PByteCursor& from, uint32_t generation) {
     return true;
 }
 
+const CMapLanguagesList::TEntry* CMapLanguagesList::FindEntry(int32_t number) const {
+    return number >= 2 && static_cast<size_t>(number) - 2 < m_entries.size() ? &m_entries[number - 2] : nullptr;
+}
+
 TLanguageCode CMapLanguagesList::GetLanguageCode(int32_t number) const {
     TLanguageCode code;
     if (number == 1) code.language = TLanguageCode::Pack("qaa");
-    if (number >= 2 && static_cast<size_t>(number) - 2 < m_entries.size()) code = m_entries[number - 2].code;
+    if (const TEntry* entry = FindEntry(number)) code = entry->code;
     code.Normalize(1);
     return code;
+}
+
+z48PWString CMapLanguagesList::GetName(int32_t number) const {
+    if (const TEntry* entry = FindEntry(number)) return entry->name;
+    constexpr int32_t kAutomatic = 1, kLocalNames = 2;
+    const CStringResourceManager* texts = z48GetStringResourceManager();
+    return texts ? texts->GetText(number == 1 ? kLocalNames : kAutomatic) : z48PWString();
 }
 
 bool CStringReader::Load(z48PByteCursor from) {

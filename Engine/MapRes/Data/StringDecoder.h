@@ -25,6 +25,7 @@ public:
         TLanguageCode code;
         z48PWString name;
         z48PWString secondName;
+        bool isSecondary = false;
     };
 
     bool Load(z48PByteCursor& from, uint32_t generation);
@@ -32,9 +33,14 @@ public:
     std::span<const TEntry> GetEntries() const { return m_entries; }
     // The language of a number, "qaa" for 1. The empty code for a number that stands for none.
     TLanguageCode GetLanguageCode(int32_t number) const;
+    // What a user reads who chooses by number: "Automatic", "Local names", "Deutsch".
+    z48PWString GetName(int32_t number) const;
 
 private:
     friend class CStringReader;
+
+    // Null for 0, 1 and numbers that stand for none.
+    const TEntry* FindEntry(int32_t number) const;
 
     z48std::vector<TEntry> m_entries;
     // Bits that a name uses for the index of a language and for the number of its wordings.

@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "Engine/ApiImpl/Values/ApiContext.h"
+#include "Engine/StringRes/StringResourceManager.h"
+#include "sample/card/LanguageFile.h"
 #include "sample/map/NameCoder.h"
+#include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
 #include "tests/support/TestText.h"
 
@@ -82,6 +86,36 @@ TEST_F(MapStrings, KnowsTheLanguages) {
     EXPECT_EQ(languages.GetLanguageCode(2).language, TLanguageCode::Pack("deu"));
     EXPECT_EQ(languages.GetLanguageCode(3).language, TLanguageCode::Pack("fra"));
     EXPECT_EQ(languages.GetLanguageCode(5), languages.GetLanguageCode(-1));
+}
+
+TEST_F(MapStrings, UsersChooseLanguagesByTheirNames) {
+    const TempFolder folder;
+    TLanguageFile file = {.language = "eng", .region = "USA", .name = u"English"};
+    file.texts.assign(CStringResourceManager::kEngineTexts.count, u"-");
+    file.texts[1] = u"Automatic";
+    file.texts[2] = u"Local names";
+    WriteFile(folder / "eng.langz", PackLanguageFile(file));
+    CStringResourceManager texts;
+    ASSERT_TRUE(texts.SetCurrentLanguageFile(Wide(folder / "eng.langz")));
+    z48CreateApiContext();
+    z48SetStringResourceManager(&texts);
+    const char16_t* const names[] = {u"Automatic", u"Local names", u"Deutsch", u"Français", u"English", u"Automatic"};
+    for (int32_t number = 0; const char16_t* name : names) {
+        EXPECT_EQ(m_reader.GetLanguages().GetName(number), name) << number;
+        ++number;
+    }
+    z48DestroyApiContext();
+}
+
+TEST_F(MapStrings, SomeLanguagesAreSecondaryOnes) {
+    constexpr size_t kFirstCode = 15, kMark = 3;
+    std::string section = m_coder.GetSection();
+    section[kFirstCode + sizeof(TLanguageCode) + kMark] |= 1;
+    ASSERT_TRUE(m_reader.Load({section.data(), section.size()}));
+    const std::span languages = m_reader.GetLanguages().GetEntries();
+    EXPECT_FALSE(languages[0].isSecondary);
+    EXPECT_TRUE(languages[1].isSecondary);
+    EXPECT_EQ(languages[1].code.language, TLanguageCode::Pack("fra"));
 }
 
 // Nothing is read beyond the bytes, and nothing comes out of a text that is not whole.
