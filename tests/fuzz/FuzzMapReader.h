@@ -113,6 +113,9 @@ private:
     bool Select(int32_t) override { return true; }
     const TLocationFile& GetSections(int32_t) override { return m_file; }
     uint32_t GetStringIdBase() override { return 0; }
+    uint32_t GetMapValue1() override { return 0; }
+    uint32_t GetMapValue2() override { return 0; }
+    uint32_t GetMemoryEstimate() override { return 0; }
 
     template <class T>
     static void Put(std::string& to, size_t offset, T value) {

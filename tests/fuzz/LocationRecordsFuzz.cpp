@@ -19,6 +19,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         bool matches = false;
         const bool isStep = location % 2;
         file.ReadLocationData(location, {.searchText = u"see", .isStep = isStep, .details = isStep}, record, matches);
+        file.ReadLocationData(location, {.details = isStep, .distanceFrom = vec2i(1500, 1500)}, record, matches);
         file.LinkAddressCheck(location, tokens, link);
     }
     z48std::vector<TPoiStruct> found;

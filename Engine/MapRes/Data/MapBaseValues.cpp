@@ -76,6 +76,8 @@ void CMapBaseValues::ReadKind(z48PByteCursor& from, bool takeParameters) {
             maxAreaPoints = extra[1];
             break;
         case TMapDataTypes::Locations:
+            locationValue1 = extra[2];
+            [[fallthrough]];
         case TMapDataTypes::ComposedLinks:
         case TMapDataTypes::Strings:
         case TMapDataTypes::Administrative:
@@ -116,7 +118,9 @@ bool CMapBaseValues::Read(z48PByteCursor& from) {
     maxComposedLinks = from.Read<uint32_t>();
     from.Skip(7 * sizeof(uint32_t));
     routeRecordSize = from.Read<uint16_t>();
-    from.Skip(2 + 2 * sizeof(uint32_t));
+    from.Skip(2);
+    locationValue2 = from.Read<uint32_t>();
+    from.Skip(4);
     indexWordSize = from.Read<uint16_t>();
     maxShapePoints = from.Read<uint32_t>();
     if (maxShapePoints < kFewestShapePoints || maxShapePoints > kMostShapePoints) maxShapePoints = kUsualShapePoints;

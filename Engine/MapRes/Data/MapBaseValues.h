@@ -60,6 +60,10 @@ public:
     uint16_t composedConnectionBlockSize = UINT16_MAX;
     uint16_t indexWordSize = UINT16_MAX;
 
+    // What the map has for the location search, as it is.
+    uint32_t locationValue1 = kNotGiven;
+    uint32_t locationValue2 = kNotGiven;
+
     // The section begins with the cursor. False when it ends early or its check byte is wrong; the values are then of
     // no use.
     bool Read(z48PByteCursor& from);

@@ -62,6 +62,11 @@ public:
     virtual const TLocationFile& GetSections(int32_t index = -1) = 0;
     // Texts of the selected file are known by their places in its strings plus this.
     virtual uint32_t GetStringIdBase() = 0;
+    // What the map has for the search, as it is.
+    virtual uint32_t GetMapValue1() = 0;
+    virtual uint32_t GetMapValue2() = 0;
+    // The bytes that the largest link of the map may take.
+    virtual uint32_t GetMemoryEstimate() = 0;
     // Whether the tiles of the files hold all corners of the rectangle.
     virtual bool IsInsideLocationsArea(const recti& rect) = 0;
     virtual bool IsNearFile(int32_t index, const vec2i& point, int32_t distance) = 0;

@@ -145,6 +145,12 @@ uint32_t CMultiFileLocations::GetStringIdBase() {
     return base <= UINT32_MAX ? static_cast<uint32_t>(base) : 0;
 }
 
+uint32_t CMultiFileLocations::GetMemoryEstimate() {
+    constexpr uint32_t kLink = 20, kShapePoint = 10, kSign = 16;
+    const CMapBaseValues& map = m_map.GetMapBaseValues();
+    return kLink + map.maxShapePoints * kShapePoint + map.maxSigns * kSign;
+}
+
 bool CMultiFileLocations::IsInsideLocationsArea(const recti& rect) {
     z48std::vector<vec2i> corners;
     for (int32_t i = 0; i < 4; ++i) corners.push_back(rect.GetCorner(i));

@@ -43,6 +43,9 @@ public:
     bool Select(int32_t index) override;
     const TLocationFile& GetSections(int32_t index) override;
     uint32_t GetStringIdBase() override;
+    uint32_t GetMapValue1() override { return m_map.GetMapBaseValues().locationValue1; }
+    uint32_t GetMapValue2() override { return m_map.GetMapBaseValues().locationValue2; }
+    uint32_t GetMemoryEstimate() override;
     bool IsInsideLocationsArea(const recti& rect) override;
     bool IsNearFile(int32_t index, const vec2i& point, int32_t distance) override;
 

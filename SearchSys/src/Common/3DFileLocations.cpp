@@ -3,6 +3,7 @@
 
 #include "Engine/MapRes/Data/MapLocationFiles.h"
 #include "Platform/Core/Log.h"
+#include "Platform/Geometry/Geometry2D.h"
 #include "Platform/IO/CompactInt.h"
 #include "Platform/Text/Script.h"
 #include "SearchSys/src/Common/3DFileWalks.h"
@@ -85,6 +86,7 @@ struct C3DFile::TLocationTexts {
     TTileId tile;  // of the first name; without one it is in the location file
     TTileId otherTile;
     z48std::vector<uint32_t> parts;  // that make up the name of a numbered point
+    vec2i place;                     // of the location itself, from which distances are measured; absolute
     uint32_t adminPosition = TTileSection::kNone;
     TTileId gridTile;
     bool hasAdminOffset = false;  // the record itself tells the area
@@ -126,6 +128,7 @@ C3DFile::TReadMapError C3DFile::ReadLocationPoint(CLocationStream& from, const T
                                                   TLocRecord& record, TLocationTexts& texts) {
     const uint32_t stringBase = GetLocationStringBase();
     const uint32_t node = from.ReadNumber(), tileIndex = from.ReadNumber();
+    if (query.distanceFrom) texts.place = GetTileCentre(tileIndex);
     if (query.details && record.type <= LocationKind::kLastTown) {
         texts.names[0] = stringBase + from.ReadNumber();
         record.adminOffset = from.ReadNumber();
@@ -170,6 +173,7 @@ C3DFile::TReadMapError C3DFile::ReadLocationPoint(CLocationStream& from, const T
     record.position = ToAbsolute(read.position);
     record.category = read.category;
     record.subCategory = read.subCategory;
+    record.extra = read.extra;
     if (names.valid) texts.adminPosition = ToPosition(names.header.administrative.position, read.adminPosition);
     for (size_t i = 0; i < read.nameCount && names.valid; ++i) {
         texts.names[i] = ToPosition(names.header.strings.position, read.names[i]);
@@ -181,7 +185,7 @@ C3DFile::TReadMapError C3DFile::ReadLocationStreet(CLocationStream& from, uint8_
                                                    TLocationTexts& texts) {
     TLocationStreet street;
     street.Read(from, first, GetLocationStringBase(), m_frame.GetMinXMaxY());
-    record.position = street.position;
+    record.position = texts.place = street.position;
     texts.names = street.names;
     if (!from.Ok()) return IReader::Failure;
     if (street.linkCount == 0) return IReader::Success;
@@ -300,6 +304,10 @@ C3DFile::TReadMapError C3DFile::ReadLocationData(uint32_t location, const TLocat
 
     int32_t language = 0;
     if (!ReadLocationName(query, texts, record, matches, language)) return IReader::NoResult;
+    if (query.distanceFrom) {
+        record.distance = z48PGeometry2D::GetDistance(texts.place, ToAbsolute(*query.distanceFrom));
+        return IReader::Success;
+    }
     if (!texts.hasAdminOffset && texts.adminPosition == TTileSection::kNone) return IReader::Success;
     if (!AddLocationAreas(query, texts, record, language)) return IReader::Failure;
     AddLocationAlternatives(texts, record);

@@ -11,6 +11,7 @@ constexpr uint32_t kTmcRecordSize = 14;
 
 void TakeRecord(const TRouteRecord& record, TLinkRoutingData& data) {
     data.attributes = record.attributes;
+    data.ferryValues = record.ferryValues;
     data.connectionsAtStart = record.connections.first;
     data.connectionsAtEnd = record.connections.second;
     data.manoeuvreCount = static_cast<uint8_t>(record.manoeuvres);

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -101,8 +102,9 @@ struct TLinkRoutingData {
     uint16_t attributes = 0;    // TLinkAttributes
     uint8_t layer = UINT8_MAX;  // of the road network: 0 for the roads that lead farthest, 3 for local ones
     uint8_t roadClass = UINT8_MAX;
-    uint32_t length = 0;           // in metres
-    uint32_t partOf = UINT32_MAX;  // the record of a composed link
+    uint32_t length = 0;                   // in metres
+    uint32_t partOf = UINT32_MAX;          // the record of a composed link
+    std::array<int32_t, 4> ferryValues{};  // what the map tells of ferries and car trains beside, as it is
 
     // First those at the link's start, then those at its end.
     uint8_t connectionsAtStart = 0;
@@ -124,6 +126,7 @@ struct TLinkRoutingData {
         layer = roadClass = UINT8_MAX;
         length = 0;
         partOf = composedRecord = UINT32_MAX;
+        ferryValues = {};
         connectionsAtStart = connectionsAtEnd = manoeuvreCount = 0;
     }
 };
@@ -345,10 +348,12 @@ struct TLocRecord {
     static constexpr size_t kMostPoints = 4095;
 
     z48PWText<576> text;
-    vec2i position;  // in absolute map units
+    vec2i position;    // in absolute map units
+    int32_t distance;  // in map units, see TLocationQuery::distanceFrom
     uint8_t type;
     uint8_t category;
     uint8_t subCategory;
+    uint16_t extra;  // of a point, as TNodeAllData has it
     int32_t country;
     TLinkRef link;  // the first one of a street
     uint32_t adminOffset;
@@ -365,8 +370,10 @@ struct TLocRecord {
     void Reset() {
         text.Clear();
         position = {};
+        distance = INT32_MAX;
         type = kStreet;
         category = subCategory = 0;
+        extra = 0;
         country = 0;
         link = {};
         adminOffset = UINT32_MAX;
@@ -423,6 +430,9 @@ struct TLocationQuery {
     bool wantsTree = false;    // where its administrative area stands in the tree
     bool onlyFitting = false;  // nothing but a wording that holds the text will do
     bool details = false;      // points tell their areas themselves
+    // The distance from this map-relative place is wanted in place of the areas. A point counts as the centre of its
+    // tile.
+    std::optional<vec2i> distanceFrom{};
     int32_t country = 0;
     int32_t level = 0;
 };

@@ -126,8 +126,9 @@ bool ReadRouteRecord(z48PByteCursor& from, ERouteForm form, uint32_t fieldSize, 
     constexpr uint32_t kFerry = 10, kCarTrain = 11;
     if (const uint32_t speeds = record.attributes >> TLinkAttributes::kFirstSpeedBit;
         speeds == kFerry || speeds == kCarTrain) {
-        constexpr int32_t kNumbers = 4;  // of which nobody asks for any
-        for (int32_t i = 0; i < kNumbers; ++i) DecodeCompactInt(from);
+        const auto readUnsigned = [&] { return static_cast<int32_t>(DecodeCompactInt(from)); };
+        record.ferryValues = {readUnsigned(), readUnsigned(), DecodeCompactIntSigned(from),
+                              DecodeCompactIntSigned(from)};
     }
     if (record.attributes & TLinkAttributes::HasRestrictions && !ReadManoeuvres(from, place, record, manoeuvres)) {
         from.Fail();

@@ -49,6 +49,7 @@ struct TRouteRecord {
     uint8_t traits = 0;
     uint16_t attributes = 0;  // TLinkAttributes
     uint32_t value = 0;       // bits 0 and 1: the connections at its start and at its end may lie in other tiles
+    std::array<int32_t, 4> ferryValues{};  // as TLinkRoutingData has them
     uint32_t manoeuvres = 0;
     uint32_t manoeuvreLinks = 0;  // that the connection block tells for them
 

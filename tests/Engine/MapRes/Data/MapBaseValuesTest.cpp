@@ -63,4 +63,15 @@ TEST_F(MapBaseValues, TakesWhatTheMapDoesNotTellFromElsewhere) {
     EXPECT_EQ(values.GetLargestSection(), 1024u);
 }
 
+TEST_F(MapBaseValues, KeepsWhatItHasForTheLocationSearch) {
+    const std::string kinds("\1\0\x08\0\0\0\0\0\0\0\0\x10\x12\0\0\0", 16);
+    std::string bytes = std::string(182, 0) + kinds + std::string(159, 0);
+    bytes[182 + kinds.size() + 107] = 0x34;
+    SetCheck(bytes);
+    CMapBaseValues values;
+    ASSERT_TRUE(Read(values, bytes));
+    EXPECT_EQ(values.locationValue1, 0x12u);
+    EXPECT_EQ(values.locationValue2, 0x34u);
+}
+
 }  // namespace

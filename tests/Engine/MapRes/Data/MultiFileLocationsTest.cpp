@@ -114,6 +114,7 @@ TEST_F(MultiFileLocations, GivesTheSectionsOfTheSelectedFile) {
     EXPECT_EQ(std::tuple(file.group, file.streets, file.simplePois), std::tuple(5u, 3u, 6u));
     EXPECT_TRUE(m_locations.HasRangedFiles());
     EXPECT_EQ(m_locations.GetStringIdBase(), 1u << 24);
+    EXPECT_EQ(m_locations.GetMemoryEstimate(), 10500u);  // 1000 points and 30 signs
 }
 
 TEST_F(MultiFileLocations, TellsWhereTheFilesAre) {

@@ -117,6 +117,28 @@ TEST_F(Locations, NumberedPointsTellTheirPlaces) {
     EXPECT_EQ(m_log.Count("LinkAddressCheck: Invalid record(0) to parse"), 1u);
 }
 
+// That of a point is measured from the centre of its tile.
+TEST_F(Locations, TellTheirDistanceInPlaceOfTheirAreas) {
+    TLocIndexRange entries;
+    ASSERT_TRUE(m_file.SearchLocIndexTable(u"ma", entries, false, false));
+    TLocRecord record;
+    std::set<bool> kinds;
+    for (const uint32_t location : ReadEntries(entries)) {
+        bool matches = false;
+        ASSERT_EQ(m_file.ReadLocationData(location, {.isStep = true}, record, matches), IReader::Success);
+        const bool isStreet = record.type == TLocRecord::kStreet;
+        const TTileId tile = m_reader.map.files.GetTileAt(record.position, SampleMap::kFinestLevel);
+        const vec2i place = isStreet ? record.position : m_reader.map.files.GetTileRect(tile).GetCenter();
+        const z48PWString text(record.text);
+        const TLocationQuery query{.isStep = true, .distanceFrom = m_file.ToMapRelative(place + vec2i(300, -400))};
+        ASSERT_EQ(m_file.ReadLocationData(location, query, record, matches), IReader::Success);
+        EXPECT_EQ(record.distance, 500);
+        EXPECT_LT(record.text.GetLength(), text.GetLength());
+        kinds.insert(isStreet);
+    }
+    EXPECT_EQ(kinds.size(), 2u);
+}
+
 // Points of interest by the words of their names, with what they are and where.
 TEST_F(Locations, EveryPointIsFoundByItsName) {
     TLocRecord record;

@@ -9,12 +9,12 @@ namespace {
 
 class RouteRecord : public PlatformTest {
 protected:
-    // A record that begins with these numbers of connections, and has manoeuvres.
-    bool Read(uint32_t atStart, uint32_t atEnd, const std::string& manoeuvres) {
+    // A record that begins with these numbers of connections, and has manoeuvres or what else the attributes tell.
+    bool Read(uint32_t atStart, uint32_t atEnd, const std::string& more,
+              uint16_t attributes = TLinkAttributes::HasRestrictions) {
         ByteWriter to;
         to.Write<uint8_t>(3).Write<uint16_t>(static_cast<uint16_t>(1 | atEnd << 1 | atStart << 6 | 0x8000));
-        to.Write<uint8_t>(0).Write<uint16_t>(TLinkAttributes::HasRestrictions).WriteCompact(77 << 2);
-        to.WriteBytes(manoeuvres);
+        to.Write<uint8_t>(0).Write<uint16_t>(attributes).WriteCompact(77 << 2).WriteBytes(more);
         z48PByteCursor from(to.bytes.data(), to.bytes.size());
         const TRecordPlace place{"ReadLinkDraw", 5, TTileId(1, 0, 0)};
         return ReadRouteRecord(from, ERouteForm::Link, 1, {}, place, m_record, m_manoeuvres) &&
@@ -47,6 +47,15 @@ TEST_F(RouteRecord, TellsNoMoreThanThereMayBe) {
     EXPECT_TRUE(Read(1, 1, '\1' + timed + '\x8' + repeat(none, 8)));
     EXPECT_FALSE(Read(1, 1, '\1' + timed + '\x9' + repeat(none, 9)));
     EXPECT_EQ(m_log.Count("ReadLinkDraw: CDM DTM count (9) is out of allowed range by offset 5, tile 1"), 1u);
+}
+
+TEST_F(RouteRecord, FerriesAndCarTrainsTellMore) {
+    const std::string more =
+        ByteWriter().WriteCompact(7).WriteCompact(70000).WriteCompactSigned(-3).WriteCompactSigned(4).bytes;
+    for (const uint16_t speeds : {10, 11}) {
+        ASSERT_TRUE(Read(1, 1, more, speeds << TLinkAttributes::kFirstSpeedBit));
+        EXPECT_EQ(m_record.ferryValues, (std::array<int32_t, 4>{7, 70000, -3, 4}));
+    }
 }
 
 // What a time does not tell has a value that stands for any.
