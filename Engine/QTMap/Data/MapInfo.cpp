@@ -4,7 +4,7 @@
 
 #include "Platform/Core/Log.h"
 #include "Platform/IO/CompactInt.h"
-#include "Platform/IO/StreamBase.h"
+#include "Platform/IO/FileStream.h"
 
 namespace {
 
@@ -24,26 +24,31 @@ void ReadText(z48PByteCursor& from, z48PWString& text) {
     text.AssignA({begin, length});
 }
 
-void SkipTexts(z48PByteCursor& from, int32_t count) {
-    z48PWString text;
-    while (count-- > 0) ReadText(from, text);
+// UTF-16 up to a zero unit.
+void ReadWideText(z48PByteCursor& from, z48PWString& text) {
+    constexpr int32_t kLongest = 99;
+    while (const char16_t unit = from.Read<char16_t>()) {
+        if (text.GetLength() == kLongest) return from.Fail();
+        text.AppendChar(unit);
+    }
 }
 
 // A list ends with an empty text.
 template <class Char>
-void SkipList(z48PByteCursor& from) {
-    for (bool isEmpty = true; from.Ok();) {
-        const bool isEnd = from.Read<Char>() == 0;
-        if (isEnd && isEmpty) return;
-        isEmpty = isEnd;
+void ReadList(z48PByteCursor& from, void (*read)(z48PByteCursor&, z48PWString&), z48std::vector<z48PWString>& texts) {
+    z48PByteCursor next = from;
+    while (next.Read<Char>() != 0) {
+        read(from, texts.emplace_back());
+        next = from;
     }
+    from = next;
 }
 
 // Behind their number.
 template <class Length>
-void ReadBytes(z48PByteCursor& from, z48std::vector<uint8_t>* bytes = nullptr) {
+void ReadBytes(z48PByteCursor& from, z48std::vector<uint8_t>& bytes) {
     const std::span<const uint8_t> read = from.ReadBytes(from.Read<Length>());
-    if (bytes) bytes->assign(read.begin(), read.end());
+    bytes.assign(read.begin(), read.end());
 }
 
 recti MakeRect(const std::array<int32_t, 4>& edges) {
@@ -71,8 +76,24 @@ bool CZ48MapInfo::LoadFromStream(z48PStream& stream, bool full) {
     return stream.Read(bytes.data(), size) == size && LoadFromBuffer(z48PByteCursor(bytes), full) == EResult::Success;
 }
 
+CZ48MapInfo::EResult CZ48MapInfo::Load(z48PWTextRef path) {
+    constexpr int64_t kMark = 244, kRecord = 16452;
+    constexpr int16_t kNotToBeRead = 140;
+    *this = {};
+    z48PBinFile file(path, z48PBinFile::ReadOnly);
+    if (!file.IsOpen()) return EResult::NotOpened;
+    int16_t mark = 0;
+    if (file.Seek(kMark, z48PStream::Begin) && file.Read(mark) && mark == kNotToBeRead) return EResult::Refused;
+    z48std::vector<uint8_t> bytes(kLargestRecord);
+    bytes.resize(file.Seek(kRecord, z48PStream::Begin) ? file.Read(bytes.data(), kLargestRecord) : 0);
+    const EResult result = LoadFromBuffer(z48PByteCursor(bytes), false);
+    if (result != EResult::Success) Z48_LOG(Error, " while reading %s", z48PAString(path).c_str());
+    return result;
+}
+
 CZ48MapInfo::EResult CZ48MapInfo::LoadFromBuffer(z48PByteCursor from, bool full) {
     *this = {};
+    if (from.Remaining() > kLargestRecord) return EResult::Damaged;
     const uint32_t format = from.Read<uint32_t>();
     if (format != kVersion8 && format != kVersion9) {
         Z48_LOG(Error, "MET version %d not supported", static_cast<int32_t>(format));
@@ -115,35 +136,35 @@ void CZ48MapInfo::ReadGeneral(z48PByteCursor& from) {
     version.second = from.Read<uint16_t>();
     version.first = from.Read<uint8_t>();
     version.third = from.Read<uint16_t>();
-    SkipTexts(from, 4);
-    from.Skip(sizeof(uint32_t));
+    for (size_t i = 0; i < 4; ++i) ReadText(from, otherTexts[i]);
+    otherValues[0] = from.Read<uint32_t>();
     kind = from.Read<uint8_t>();
-    from.Skip(3 * sizeof(uint32_t));
-    SkipTexts(from, 1);
+    for (size_t i = 1; i < 4; ++i) otherValues[i] = from.Read<uint32_t>();
+    ReadText(from, otherTexts[4]);
 }
 
 void CZ48MapInfo::ReadCountries(z48PByteCursor& from) {
-    ReadBytes<uint16_t>(from, &countries);
+    ReadBytes<uint16_t>(from, countries);
     std::sort(countries.begin(), countries.end());
-    ReadBytes<uint16_t>(from, &secondCountries);
+    ReadBytes<uint16_t>(from, secondCountries);
 }
 
 void CZ48MapInfo::ReadMore(z48PByteCursor& from) {
-    ReadBytes<uint8_t>(from);
-    ReadBytes<uint8_t>(from);
+    ReadBytes<uint8_t>(from, otherBytes[0]);
+    ReadBytes<uint8_t>(from, bits);
     ReadText(from, copyright);
     if (mapId == kMapWithTerms) copyright.Assign(u"The terms that were delivered with this map apply.");
-    SkipTexts(from, 1);
-    from.Skip(1);
-    SkipList<char>(from);
-    SkipList<char16_t>(from);
-    SkipList<char16_t>(from);
+    ReadText(from, otherTexts[5]);
+    from.Skip(1);  // how long the lists are
+    ReadList<char>(from, ReadText, otherLists[0]);
+    ReadList<char16_t>(from, ReadWideText, otherLists[1]);
+    ReadList<char16_t>(from, ReadWideText, otherLists[2]);
     std::array<int32_t, 4> edges;
     for (int32_t& edge : edges) edge = CMapPolygons::ReadSigned(from);
     rect = MakeRect(edges);
     Z48_ASSERT_AS(DecodeCompactInt(from) == 0, "nTempVal == 0");
-    ReadBytes<uint32_t>(from);
-    ReadBytes<uint32_t>(from);
+    ReadBytes<uint32_t>(from, otherBytes[1]);
+    ReadBytes<uint32_t>(from, otherBytes[2]);
 }
 
 bool CZ48MapInfo::ReadPolygons(z48PByteCursor& from) {
@@ -163,7 +184,8 @@ void CZ48MapInfo::ReadDetailedSquares(z48PByteCursor& from) {
             for (uint16_t& square : squares) square = static_cast<uint16_t>(from.Read<uint32_t>());
         }
     }
-    from.Skip(2 * sizeof(uint32_t));
+    otherValues[4] = from.Read<uint32_t>();
+    otherValues[5] = from.Read<uint32_t>();
 }
 
 bool CZ48MapInfo::FillOffboardInfo(z48PByteCursor from) {
@@ -174,12 +196,11 @@ bool CZ48MapInfo::FillOffboardInfo(z48PByteCursor from) {
     version.third = from.Read<uint16_t>();
     ReadCountedText(from, name);
     ReadCountedText(from, secondName);
-    from.Skip(sizeof(uint32_t));
+    otherValues[0] = from.Read<uint32_t>();
     kind = from.Read<uint8_t>();
     ReadCountedText(from, copyright);
-    z48PWString unused;
-    for (int32_t i = 0; i < 4; ++i) ReadCountedText(from, unused);
-    ReadBytes<uint16_t>(from, &countries);
+    for (size_t i = 1; i < 5; ++i) ReadCountedText(from, otherTexts[i]);
+    ReadBytes<uint16_t>(from, countries);
     std::sort(countries.begin(), countries.end());
     std::array<int32_t, 4> edges;
     for (int32_t& edge : edges) edge = from.Read<int32_t>();

@@ -14,12 +14,21 @@ class z48PStream;
 
 class CZ48MapInfo : public z48PHeapObject {
 public:
-    enum class EResult : uint8_t { Success = 0, Damaged = 5, PolygonsFailed = 6, WrongVersion = 7 };
+    enum class EResult : uint8_t {
+        Success = 0,
+        NotOpened = 1,
+        Damaged = 5,
+        PolygonsFailed = 6,
+        WrongVersion = 7,
+        Refused = 8,  // by a mark in the file
+    };
 
     // The full record. Without full only the names of the map and its countries are wanted, with their outlines.
     EResult LoadFromBuffer(z48PByteCursor from, bool full);
     // The same behind its size.
     bool LoadFromStream(z48PStream& stream, bool full);
+    // Out of a map file, without full.
+    EResult Load(z48PWTextRef path);
     // The form of the map server.
     bool FillOffboardInfo(z48PByteCursor from);
 
@@ -47,6 +56,14 @@ public:
     CMapPolygons polygons;
     // By level; empty when the map does not tell.
     z48std::vector<z48std::vector<uint16_t>> detailedSquares;
+
+    // What the record tells besides, in its order. What it means is known to those who make maps.
+    std::array<z48PWString, 6> otherTexts;
+    std::array<uint32_t, 6> otherValues{};
+    std::array<z48std::vector<uint8_t>, 3> otherBytes;
+    std::array<z48std::vector<z48PWString>, 3> otherLists;
+    z48std::vector<uint8_t> bits;
+    bool HasBit(size_t bit) const { return bit / 8 < bits.size() && bits[bit / 8] >> bit % 8 & 1; }
 
 private:
     void ReadGeneral(z48PByteCursor& from);

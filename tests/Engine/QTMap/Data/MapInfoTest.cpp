@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "Platform/IO/MemStream.h"
+#include "tests/support/TempFolder.h"
 #include "tests/support/TestPlatform.h"
+#include "tests/support/TestText.h"
 #include "tests/support/map/OpenedMap.h"
 
 namespace {
@@ -37,10 +39,10 @@ protected:
         to.Write<uint32_t>(0).Write<uint8_t>(5).WriteBytes(std::string(13, 0));
         return to.bytes;
     }
-    static std::string MakeMore() {
+    static std::string MakeMore(const std::u16string& wideText = u"a") {
         ByteWriter to;
-        to.WriteBytes(std::string("\1x\0(c)\0\0", 8)).Write<uint8_t>(1);
-        to.WriteBytes(std::string("a\0b\0\0", 5)).WriteBytes(std::string("a\0\0\0\0\0", 6)).Write<char16_t>(0);
+        to.WriteBytes(std::string("\1x\1\4(c)\0\0", 9)).Write<uint8_t>(1).WriteBytes(std::string("a\0b\0\0", 5));
+        to.WriteText(wideText).Write<char16_t>(0).Write<char16_t>(0).Write<char16_t>(0);
         for (const uint32_t edge : {10u, 20u, 5u, 8u}) to.WriteCompact(edge << 1);
         return to.WriteCompact(0).Write<uint32_t>(0).Write<uint32_t>(0).bytes;
     }
@@ -69,6 +71,10 @@ TEST_F(MapInfo, ReadsBothVersions) {
                   std::tuple(77u, 2, 770, 5));
         EXPECT_EQ(m_info.countries, (z48std::vector<uint8_t>{0x12, 0x34}));
         EXPECT_EQ(m_info.rect, recti(5, 8, 10, 20));
+        EXPECT_EQ(m_info.otherBytes[0], z48std::vector<uint8_t>{'x'});
+        EXPECT_EQ(std::tuple(m_info.HasBit(1), m_info.HasBit(2), m_info.HasBit(8)), std::tuple(false, true, false));
+        EXPECT_EQ(m_info.otherLists[0], (z48std::vector<z48PWString>{u"a", u"b"}));
+        EXPECT_EQ(m_info.otherLists[1], z48std::vector<z48PWString>{u"a"});
         ASSERT_EQ(m_info.polygons.GetCountries().size(), 1u);
         EXPECT_EQ(m_info.polygons.GetCountries()[0].levels[0][0][1], vec2i(1003, 1998));
         EXPECT_EQ(m_info.detailedSquares[0], z48std::vector<uint16_t>{42});
@@ -85,6 +91,31 @@ TEST_F(MapInfo, ReadsBothVersions) {
     EXPECT_EQ(Load(MakeHead(2040009) + MakeCountries() + MakePolygons(), false), CZ48MapInfo::EResult::Success);
     EXPECT_EQ(Load(MakeHead(2040007), false), CZ48MapInfo::EResult::WrongVersion);
     EXPECT_EQ(m_log.Count("MET version 2040007 not supported"), 1u);
+}
+
+TEST_F(MapInfo, RefusesWhatNoMapHolds) {
+    const auto makeRecord = [](size_t textLength) {
+        return MakeHead(2040008) + MakeGeneral() + MakeCountries() + MakeMore(std::u16string(textLength, u'a')) +
+               MakePolygons();
+    };
+    EXPECT_EQ(Load(makeRecord(99), false), CZ48MapInfo::EResult::Success);
+    EXPECT_NE(Load(makeRecord(100), false), CZ48MapInfo::EResult::Success);
+    EXPECT_EQ(Load(makeRecord(99) + std::string(153600, 0), false), CZ48MapInfo::EResult::Damaged);
+}
+
+TEST_F(MapInfo, StandsInMapFiles) {
+    const TempFolder folder;
+    std::string file(16452, 0);
+    file += MakeHead(2040009) + MakeCountries() + MakePolygons();
+    WriteFile(folder / "Lorne.map", file);
+    EXPECT_EQ(m_info.Load(Wide(folder / "Lorne.map")), CZ48MapInfo::EResult::Success);
+    EXPECT_EQ(m_info.name, u"Lorne");
+    file[244] = static_cast<char>(140);
+    WriteFile(folder / "Lorne.map", file);
+    EXPECT_EQ(m_info.Load(Wide(folder / "Lorne.map")), CZ48MapInfo::EResult::Refused);
+    WriteFile(folder / "Lorne.map", "short");
+    EXPECT_EQ(m_info.Load(Wide(folder / "Lorne.map")), CZ48MapInfo::EResult::WrongVersion);
+    EXPECT_EQ(m_info.Load(Wide(folder / "none")), CZ48MapInfo::EResult::NotOpened);
 }
 
 TEST_F(MapInfo, OneMapHasOtherTerms) {
