@@ -185,6 +185,20 @@ CQTMapLoader::TTile CQTMapLoader::GetTile(TTileId tile) {
     return found ? *found : TTile();
 }
 
+bool CQTMapLoader::AreTilesAround(const vec2i& place, double radius) {
+    CLocalProjection projection = *this;
+    projection.UpdateLongitudeScale(static_cast<float>(place.y), static_cast<float>(place.y));
+    const double distance = radius / projection.GetDistanceFactor();
+    const vec2d half = vec2d(distance, distance) / projection.GetScale();
+    recti box(z48Round<int32_t>(place.x - half.x), z48Round<int32_t>(place.y - half.y),
+              z48Round<int32_t>(place.x + half.x), z48Round<int32_t>(place.y + half.y));
+    if (!box.Intersect(GetMapBaseValues().GetMapFrame()) || box.IsDegenerate()) return false;
+    bool areThere = true;
+    ForEachTile(box, GetDepth(),
+                [&](TTileId tile) { areThere = areThere && GetTile(tile).state != ETileState::NotArrived; });
+    return areThere;
+}
+
 void CQTMapLoader::OnTileStored(TTileId tile, bool updateOnly) {
     z48PMutexLock lock(m_lock);
     auto* const entry = m_headers.Find(tile.GetWord());

@@ -74,6 +74,16 @@ TEST_F(MapLoader, AMissingTileIsAskedForOnceAndThereWhenItArrives) {
     EXPECT_EQ(m_scene.requested, std::vector(3, m_tile));
 }
 
+TEST_F(MapLoader, KnowsWhetherTheTilesAroundAPlaceAreThere) {
+    const vec2i outside = {m_rect.minX - 100, m_rect.GetCenter().y};  // some 80 metres west of the tile
+    EXPECT_TRUE(m_map.AreTilesAround(m_rect.GetCenter(), 100));
+    m_map.RemoveTile(m_tile);
+    EXPECT_FALSE(m_map.AreTilesAround(m_rect.GetCenter(), 1));
+    EXPECT_FALSE(m_map.AreTilesAround(outside, 100));
+    EXPECT_TRUE(m_map.AreTilesAround(outside, 50));
+    EXPECT_FALSE(m_map.AreTilesAround(m_map.GetMapRect().GetMin() - 1000, 100)) << "no map";
+}
+
 TEST_F(MapLoader, AsksForTheCoarsestAndNearestFirst) {
     m_scene.isOnline = true;
     m_scene.viewPoint = {m_rect.GetCenter(), 0.7f};
