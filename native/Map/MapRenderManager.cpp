@@ -434,6 +434,8 @@ bool MapRenderManager::CopyRoutesToMap(const IRouteList* routes) {
             BRIDGE_LOG("MapRenderManager::CopyRoutesToMap() pIRouteList GetItem return NULL");
             return false;
         }
+        // The one that guidance follows is there already.
+        if (const IRoute* const first = shown->GetRoute(0); first && first->IsEqual(*route)) continue;
         if (isTrip) {
             shown->AddRoute(*route, shown->GetFirstColour(0), shown->GetSecondColour(0), shown->GetThirdColour(0),
                             TDisplayMode::Pin);

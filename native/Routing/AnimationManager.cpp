@@ -47,7 +47,13 @@ void AnimationManager::FlyToDestination() {
 void AnimationManager::FlyToWholeRoute() {
     constexpr int32_t kLevelThatFits = -1;
     BRIDGE_LOG("AnimationManager::RoutingAnimationStep2()");
-    ThrowIfOutOfMemory(m_routes->Assign(m_engine.GetRoutingManager().GetRouteList()));
+    const RoutingManager& routing = m_engine.GetRoutingManager();
+    ThrowIfOutOfMemory(m_routes->Assign(routing.GetRouteList()));
+    // Whoever is guided and has planned nothing else since looks at his own way.
+    const auto followed = ProduceValue<IRoute>();
+    if (m_routes->GetCount() == 0 && routing.GetCurrentRoute(*followed) == KNoError) {
+        ThrowIfOutOfMemory(m_routes->Add(*followed));
+    }
     const auto box = ProduceValue<IRectangleGeographicArea>();
     const auto corner = ProduceValue<ICoordinates>();
     if (const IRoute* route = m_routes->Get(0)) route->GetBoundingBox(*box);
@@ -95,6 +101,11 @@ TScreenPoint AnimationManager::GetScreenCentre() const {
 void AnimationManager::CopyRoutesToMap() {
     BRIDGE_LOG("AnimationManager::CopyRoutesToMap()");
     m_engine.GetMapRenderManager().CopyRoutesToMap(m_routes.Get());
+}
+
+bool AnimationManager::HasShown(const IRouteList& routes) const {
+    const IRoute *shown = m_routes->Get(0), *route = routes.Get(0);
+    return shown && route && shown->IsEqual(*route);
 }
 
 bool AnimationManager::StopRoutingAnimation() const {

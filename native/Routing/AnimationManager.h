@@ -21,6 +21,8 @@ public:
     // Those that the whole route was last shown of, in place of the ones that are on the map.
     void CopyRoutesToMap();
     void ForgetRoutes() { m_routes->Clear(); }
+    // Whether those are they.
+    bool HasShown(const z48Api::IRouteList& routes) const;
     // Asks Java to give up its sequence.
     bool StopRoutingAnimation() const;
 

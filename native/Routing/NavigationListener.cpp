@@ -64,6 +64,7 @@ void CNavigationListener::RouteUpdated() {
         log.LogE("GetNavigationRoute failed nResult = %d", result);
         return;
     }
+    routing.ResetRouteList();  // what was planned is driven
     routing.ResetMapRoutes();
     m_engine.routeUpdated();
     if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();

@@ -247,7 +247,10 @@ void RoutingManager::ResetMapRoutes() {
 
 void RoutingManager::ClearRoute() {
     const CLogTick log("RoutingManager::ClearRoute", CLogTick::Timed);
-    m_engine.GetAnimationManager().ForgetRoutes();
+    AnimationManager& animation = m_engine.GetAnimationManager();
+    // On a drive, another way that was looked at is done with. One that hasn't been shown yet still can be.
+    if (IsNavigationActive() && animation.HasShown(*m_routes)) ResetRouteList();
+    animation.ForgetRoutes();
     ResetMapRoutes();
     if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();
 }

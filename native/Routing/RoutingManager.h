@@ -52,6 +52,7 @@ public:
     bool IsCalculateRouteRunning() const { return m_routeProgress.IsRunning(); }
     // Those of the last calculation.
     const z48Api::IRouteList& GetRouteList() const;
+    void ResetRouteList() { m_routes->Clear(); }
 
     // --- The routes on the map
 
@@ -117,7 +118,6 @@ private:
     void ApplyRoutePreferences(bool isWalk);
     // Without a departure the way begins where the vehicle is.
     void AssignLandmarkList(const z48Api::ILandmark* departure, const z48Api::ILandmarkList* destinations);
-    void ResetRouteList() { m_routes->Clear(); }
     void GiveIconOfPin(z48Api::ILandmark& destination) const;
 
     JNIEngine& m_engine;

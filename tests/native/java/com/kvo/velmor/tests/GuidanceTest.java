@@ -1,6 +1,7 @@
 package com.kvo.velmor.tests;
 
 import com.kvo.velmor.engine.Native;
+import com.kvo.velmor.host.Phone.Point;
 import com.kvo.velmor.host.Phone.Position;
 import com.kvo.velmor.host.Routes;
 import java.util.LinkedHashMap;
@@ -167,13 +168,16 @@ class GuidanceTest extends TownSuite {
 
     @Test
     void theFollowedRouteStaysOnTheMap() {
+        Routes routes = new Routes(phone);
+        expect(routes.drive(STATION, OBERLORN), 0, "the route that is planned");
+        routes.show();
+        phone.flyTo(MARKET_PLACE, TOWN_LEVEL);
         standAt(STATION);
         start(OBERLORN);
         awaitRoute();
         int turns = Native.VelmorGetRouteItineraries().length;
         check(turns > 3, "there are " + turns + " turns");
         int[] guided = phone.settle();
-        Routes routes = new Routes(phone);
         Map<String, Runnable> actions = new LinkedHashMap<>();
         actions.put("the routes were cleared", Native::VelmorClearRoute);
         actions.put("the map was hidden", () -> {
@@ -189,12 +193,30 @@ class GuidanceTest extends TownSuite {
             Native.VelmorClearRoute();
             phone.flyTo(MARKET_PLACE, TOWN_LEVEL);
         });
+        actions.put("the whole of it was looked at", () -> {
+            routes.show();
+            phone.flyTo(MARKET_PLACE, TOWN_LEVEL);
+        });
         actions.put("an animation was stopped", Native::VelmorStopAnimation);
         actions.forEach((event, action) -> {
             action.run();
             expect(Native.VelmorGetRouteItineraries().length, turns, "the number of turns after " + event);
             check(getDifference(phone.settle(), guided) < 0.02, "the route is not drawn after " + event);
         });
+
+        double[] north = {-570};
+        phone.tickUntil("the way after a wrong turn", () -> {
+            phone.drive(at(550, north[0] += 2), 0, 10);
+            for (int i = 0; i < 9; ++i) phone.tick();
+            return !phone.takeCalls("NaviRouteUpdated").isEmpty();
+        });
+        routes.animate(Routes.TO_WHOLE_ROUTE);
+        check(isInView(at(550, north[0])) && isInView(OBERLORN), "the old way is shown after a wrong turn");
+    }
+
+    private boolean isInView(Position place) {
+        Point point = phone.toPoint(place);
+        return point.x() > 0 && point.x() < WIDTH && point.y() > 0 && point.y() < HEIGHT;
     }
 
     @Test
