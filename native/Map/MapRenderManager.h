@@ -63,6 +63,8 @@ public:
     void DestoryEglSurface();
     // Takes up a surface that could not show the map so far.
     void OnCardReturned();
+    // Java wants the map to follow on that surface.
+    void FollowWhenCardReturns();
     // The settings tell what the next surface shows, whether the map follows now or not.
     void NameNextPlace() { m_isNextPlaceNamed = true; }
     void SetBackgroundSurface(int32_t width, int32_t height);

@@ -195,8 +195,9 @@ void jni_VelmorSettingsSetFollowGPS(JNIEnv*, jclass, jboolean follows) {
     BRIDGE_LOG("#####VelmorSettingsSetFollowGPS() is called (%d)", follows);
     SetMember(GetEngine(), &TMapSettings::followsGps, follows);
     MapRenderManager* view = FindAttachedView();
-    if (!view) return;
-    if (!follows) {
+    if (!view) {
+        if (follows && FindView()) FindView()->FollowWhenCardReturns();
+    } else if (!follows) {
         view->GetMapService().StopFollowingPosition();
     } else if (!view->IsFlyingToPosition()) {
         view->StartFollowingPosition(true);

@@ -36,6 +36,11 @@ class CardTest extends TownSuite {
         });
         Point point = phone.toPoint(church);
         check(Math.hypot(point.x() - WIDTH / 2, point.y() - HEIGHT / 4) < 12, "the vehicle is at " + point);
+
+        Position elsewhere = new Position(46.865, 7.21);
+        phone.flyTo(elsewhere, TOWN_LEVEL);
+        showWhileTheCardIsOut(() -> {});
+        expectAt(elsewhere, CENTER);
     }
 
     @Test
