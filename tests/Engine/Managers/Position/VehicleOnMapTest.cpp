@@ -280,6 +280,19 @@ TEST_F(Vehicle, TellsTheTimeOfTheSatellitesWhileTheySeeIt) {
     EXPECT_EQ(getTime(), 0);
 }
 
+// As after a journey, on a map without automatic zoom: it flies to where the phone was before.
+TEST_F(Vehicle, IsFollowedFromNearbyAlsoWhenItIsFoundDuringTheFlight) {
+    constexpr int32_t kContinent = 20;
+    map.GetPreferences().SetFollowZoomFlag(false);
+    Drive(kLatitude + 20, kLongitude, 0, 0);
+    map->SetZoomLevel(kContinent, false);
+    map->StartFollowingPosition(true, nullptr, -1);
+    ASSERT_TRUE(map->IsAnimating());
+    Drive(kLatitude, kLongitude, 0, 0);
+    map.Settle();
+    EXPECT_GE(map->GetZoomLevel(), TestMap::kTownLevel);
+}
+
 TEST_F(Vehicle, LeavesTheMapWithItsSource) {
     Drive(kLatitude, kLongitude);
     positions->Stop();
