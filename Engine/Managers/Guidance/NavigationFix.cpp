@@ -33,6 +33,11 @@ bool IsSimulated(const TAdvancedLocation& fix) {
     return fix.kind == TAdvancedLocation::EKind::Emulator;
 }
 
+// Neither a network nor a simulated drive tells how fast the vehicle is on which road.
+bool IsOnRoad(const TAdvancedLocation& fix, const IGpsAndNav& core) {
+    return fix.kind == TAdvancedLocation::EKind::Satellite && !core.IsNoRoad();
+}
+
 }  // namespace
 
 const TAdvancedLocation* CNavigationSys::GetSimulatedLocation() const {
@@ -70,7 +75,7 @@ void CNavigationSys::UpdatePosition(TAdvancedLocation& fix) {
     enum EStatus : int32_t { Matched = 0, OffRoad = 2, Estimated = 3, Unknown = 4 };
     const CGpsSys& gps = m_scene.GetEngine().GetGpsSys();
     int32_t status = m_pGpsAndNav->GetNavInfo().hasNoInformation ? 1 : Matched;
-    if (fix.kind != TAdvancedLocation::EKind::Satellite || m_pGpsAndNav->IsNoRoad()) {
+    if (!IsOnRoad(fix, *m_pGpsAndNav)) {
         status = OffRoad;
     } else if (m_pGpsAndNav->IsPositionLost() || (m_pGpsAndNav->IsExtrapolating() && fix.isValid)) {
         status = Estimated;
@@ -78,6 +83,7 @@ void CNavigationSys::UpdatePosition(TAdvancedLocation& fix) {
     } else if (m_pGpsAndNav->IsPositionUnknown()) {
         status = Unknown;
     }
+    m_scene.GetVehicle().GetArrow().SetPositionKind(fix.kind);
     m_position.SetFromLocation(fix, status);
     if (const CBaseWaypoint* const address = m_pGpsAndNav->GetNavInfo().address) {
         WaypointToAddress(m_position.address, *address);
@@ -161,7 +167,9 @@ void CNavigationSys::TellListeners(const TAdvancedLocation& fix) {
 void CNavigationSys::UpdateMonitoring(const TAdvancedLocation& fix) {
     IAlarmMonitors* const monitors = GetAlarmMonitors();
     if (!monitors) return;
-    if (!IsSimulated(fix)) monitors->CheckSpeedAlarms(m_pGpsAndNav->GetSpeed(), m_pGpsAndNav->GetSpeedLimit());
+    if (IsOnRoad(fix, *m_pGpsAndNav)) {
+        monitors->CheckSpeedAlarms(m_pGpsAndNav->GetSpeed(), m_pGpsAndNav->GetSpeedLimit());
+    }
     const bool isMonitoring = m_pGpsAndNav->IsExtrapolating()
                                   ? fix.isValid
                                   : !m_pGpsAndNav->IsPositionLost() && !m_pGpsAndNav->IsPositionUnknown();

@@ -158,7 +158,7 @@ void CNavigationArrow::Draw() {
     renderer.Set2DProjection(false);
     if (m_scene.GetView()->arrow.isAccuracyShown && m_scene.GetController()->IsBelowNearOverviewAltitude()) {
         DrawAccuracyCircle();
-        if (m_showsHeadingError) DrawHeadingFan();
+        if (m_showsHeadingError && m_kind != EKind::Emulator) DrawHeadingFan();
     }
     DrawArrow();
     renderer.Set2DProjection(true);

@@ -4,6 +4,7 @@
 
 #include "Engine/Api/AlarmService.h"
 #include "Engine/Api/CategoryFilter.h"
+#include "Engine/Api/MapPreferences2.h"
 #include "Engine/Api/RoutePicture.h"
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/Values/PositionImpl.h"
@@ -431,6 +432,25 @@ TEST_F(GuidanceControlTest, ASimulatedDriveArrives) {
     EXPECT_TRUE(WaitFor("error -3"));
 }
 
+TEST_F(GuidanceControlTest, ANetworkTellsNoSpeed) {
+    class Ear final : public z48Api::IAlarmListener {
+    public:
+        void LowSpeed(double) override { isTooSlow = true; }
+        bool isTooSlow = false;
+    } ear;
+    z48Api::IAlarmService* alarms = nullptr;
+    ASSERT_EQ(map.phone.GetEngine().Produce(alarms), z48Api::KNoError);
+    alarms->SetMinSpeed(receiver.position.speed + 1);
+    alarms->SetListener(&ear);
+    for (const auto method : {z48Api::IPosition::EMethod::Satellite, z48Api::IPosition::EMethod::NetworkCell}) {
+        receiver.position.method = method;
+        ear.isTooSlow = false;
+        map.Tick(2);
+        EXPECT_EQ(ear.isTooSlow, method == z48Api::IPosition::EMethod::Satellite);
+    }
+    alarms->Release();
+}
+
 TEST_F(GuidanceControlTest, TheEngineMayStopInMidDrive) {
     ASSERT_EQ(Start(), z48Api::KNoError);
     ASSERT_TRUE(WaitFor("on route"));
@@ -450,6 +470,19 @@ protected:
 
     int32_t pictures = 0;
 };
+
+TEST_F(SimulatedDriveTest, IsSureOfItsHeading) {
+    constexpr int32_t kWithHeadingError = 2;
+    map->SetPositionIconMode(kWithHeadingError);
+    ASSERT_EQ(StartSimulation({TestRouting::kStation, TestRouting::kLindenstrasse}), z48Api::KNoError);
+    ASSERT_TRUE(WaitFor("on route"));
+    ASSERT_EQ(simulation->PauseSimulation(), z48Api::KNoError);
+    map.Tick(50);
+    const std::vector<uint32_t> before = map.surface.Read();
+    map->GetExtension<z48Api::IMapPreferences2>()->SetAccuracyCircleVisible(false);
+    map.Tick(5);
+    EXPECT_EQ(map.CountChangedPixels(before), 0);
+}
 
 // Along the route that is being driven only what lies ahead is found, along any other one all.
 TEST_F(SimulatedDriveTest, APlaceBehindTheVehicleIsNotOnItsWay) {

@@ -96,6 +96,27 @@ TEST_F(Vehicle, IsAnArrowOnTheMapAndANewsToListeners) {
     EXPECT_LT(map.CountChangedPixels(town), 500);
 }
 
+// In cities satellites and networks alternate. An estimate is better than a network's position at first.
+TEST_F(Vehicle, LooksRoughWhereANetworkHasPlacedIt) {
+    constexpr int32_t kDriversView = 4, kPlainMap = 0, kForgottenMs = 11000;
+    const auto looksRough = [&] {
+        map->SetPositionIconMode(kPlainMap);  // there it always does
+        map.Tick(30);
+        const std::vector<uint32_t> rough = map.surface.Read();
+        map->SetPositionIconMode(kDriversView);
+        map.Tick(30);
+        return map.surface.Read() == rough;
+    };
+    Drive(kLatitude, kLongitude, 0, 0);
+    EXPECT_FALSE(looksRough());
+    source.position.method = IPosition::EMethod::NetworkWifi;
+    map.Tick();
+    EXPECT_FALSE(looksRough()) << "for a moment";
+    map.phone.clock.AdvanceMs(kForgottenMs);
+    map.Tick(30);
+    EXPECT_TRUE(looksRough());
+}
+
 // One for each of eight states.
 TEST_F(Vehicle, HasTheHostsIcons) {
     const IconImpl usual(93), other(97);
