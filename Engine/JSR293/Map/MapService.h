@@ -308,6 +308,7 @@ private:
     int32_t GetScreenOrientation() const override {
         return static_cast<int32_t>(m_preferences.GetDisplayOrientation());
     }
+    double RotateHeadingForSurface(double heading) const override;
     int32_t GetZoomRangeMin() const override { return m_preferences.GetPreferences2().GetZoomRangeMin(); }
     int32_t GetZoomRangeMax() const override { return m_preferences.GetPreferences2().GetZoomRangeMax(); }
     bool IsAutoZoomOn() const override { return m_preferences.GetFollowZoomFlag(); }

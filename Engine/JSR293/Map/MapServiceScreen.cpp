@@ -1,4 +1,6 @@
 // How do the pixels of a map service's surface lie to those of the engine?
+#include <numbers>
+
 #include "Engine/Camera/MapController.h"
 #include "Engine/JSR293/Map/MapService.h"
 #include "Engine/Managers/Scene/SceneView.h"
@@ -39,6 +41,12 @@ TRect CMapService::GetFeatureRect(uint32_t feature) const {
 TRect CMapService::TransformRect(const TRect& rect, bool inverse) const {
     const recti box = TransformRectToScreen(rect, inverse);
     return {box.minX, box.minY, box.maxX - box.minX, box.maxY - box.minY};
+}
+
+double CMapService::RotateHeadingForSurface(double heading) const {
+    using std::numbers::pi;
+    heading += static_cast<int32_t>(m_surfaceOrientation) * pi / 2;
+    return heading >= 2 * pi ? heading - 2 * pi : heading;
 }
 
 vec2i CMapService::GeoToScreen(double latitude, double longitude) const {

@@ -140,7 +140,9 @@ bool CNavigationSys::IsOutsideMap(const TAdvancedLocation& fix) {
 
 // Of the way to the start, as a compass in the vehicle would show it.
 float CNavigationSys::GetCompassAngle() const {
-    const auto heading = static_cast<float>(ToDegrees(m_pGpsAndNav->GetHeading(true).value_or(0)));
+    const double course = m_pGpsAndNav->GetHeading(true).value_or(0);
+    const IViewOwner* const view = m_scene.GetViewOwner();
+    const auto heading = static_cast<float>(ToDegrees(view ? view->RotateHeadingForSurface(course) : course));
     const float angle = 180 - heading - static_cast<float>(m_pGpsAndNav->GetNavInfo().bearingToStart);
     return std::remainder(angle, 360.0f) + 180;
 }

@@ -50,6 +50,8 @@ public:
     virtual int32_t GetPositionIconMode() const = 0;
     // 0 to 3 quarter turns.
     virtual int32_t GetScreenOrientation() const = 0;
+    // Of the vehicle, in radians. It turns with the surface, not with the screen.
+    virtual double RotateHeadingForSurface(double heading) const = 0;
     // As the API counts zoom levels.
     virtual int32_t GetZoomRangeMin() const = 0;
     virtual int32_t GetZoomRangeMax() const = 0;

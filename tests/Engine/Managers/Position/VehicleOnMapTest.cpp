@@ -224,6 +224,17 @@ TEST_F(Vehicle, DoesNotTurnAMapThatIsOnlyLookedAt) {
     }
 }
 
+TEST_F(Vehicle, TurnsTheMapAlsoOnASurfaceThatIsTurned) {
+    map->StartFollowingPosition(false, nullptr, -1);
+    const auto getRotation = [&] {
+        for (int32_t i = 0; i < 5; ++i) Drive(kLatitude, kLongitude + i * 0.0005, 90, 30);
+        return map->GetRotation();
+    };
+    const int32_t upright = getRotation();
+    map->SetSurfaceOrientation(IMapService::TSurfaceOrientation::Quarter);
+    EXPECT_NEAR(getRotation(), upright + 90, 3);
+}
+
 TEST_F(Vehicle, InTheHandTurnsTheMapWithItsCompass) {
     constexpr int32_t kInTheHand = 3;
     TestCompass compass;
