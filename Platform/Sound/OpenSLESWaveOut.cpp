@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "Platform/Core/Log.h"
 
@@ -88,11 +87,7 @@ bool z48PWaveOutDevice::CreatePlayer() {
 }
 
 bool z48PWaveOutDevice::Start() {
-    if (!m_isReady) return false;
-    if (!std::exchange(m_isPaused, false)) {
-        m_buffer.fill(0);
-        if (!Enqueue(m_buffer.size())) return false;
-    }
+    if (!m_isReady || !EnqueueSilence(m_buffer.size())) return false;
     Z48_SL_CALL((*m_player)->SetPlayState(m_player, SL_PLAYSTATE_PLAYING),
                 "SetPlayState( playItf, SL_PLAYSTATE_PLAYING ) failed %d");
     return true;
@@ -104,13 +99,21 @@ bool z48PWaveOutDevice::Enqueue(size_t size) {
     return true;
 }
 
+// A paused or stopped output may still have its buffer.
+bool z48PWaveOutDevice::EnqueueSilence(size_t size) {
+    if (m_hasBuffer.exchange(true)) return true;
+    std::fill_n(m_buffer.begin(), size, 0);
+    if (Enqueue(size)) return true;
+    m_hasBuffer = false;
+    return false;
+}
+
 bool z48PWaveOutDevice::Stop() {
     return m_isReady && (*m_player)->SetPlayState(m_player, SL_PLAYSTATE_STOPPED) == SL_RESULT_SUCCESS;
 }
 
 bool z48PWaveOutDevice::Pause() {
-    m_isPaused = m_isReady && (*m_player)->SetPlayState(m_player, SL_PLAYSTATE_PAUSED) == SL_RESULT_SUCCESS;
-    return m_isPaused;
+    return m_isReady && (*m_player)->SetPlayState(m_player, SL_PLAYSTATE_PAUSED) == SL_RESULT_SUCCESS;
 }
 
 // Half of it is half the amplitude: the library counts in hundredths of a decibel.
@@ -125,9 +128,9 @@ bool z48PWaveOutDevice::SetVolume(int32_t percent) {
 
 void z48PWaveOutDevice::OnBufferPlayed() {
     if (const uint32_t size = m_observer.GetData(m_buffer)) {
-        Enqueue(size);
-    } else if (!m_observer.StopWhenIdle(*this)) {
-        std::fill_n(m_buffer.begin(), kSilence, 0);
-        Enqueue(kSilence);
+        m_hasBuffer = Enqueue(size);
+        return;
     }
+    m_hasBuffer = false;
+    if (!m_observer.StopWhenIdle(*this)) EnqueueSilence(kSilence);
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <span>
 
 #include "Platform/Core/Z48MemMgr.h"
@@ -48,7 +49,7 @@ public:
     bool Start();
     // At once. The observer does it when the last buffer has been heard.
     bool Stop();
-    // While it plays: the next start goes on from there.
+    // The next start goes on from there.
     bool Pause();
     bool SetVolume(int32_t percent);
 
@@ -56,6 +57,7 @@ private:
     bool Create();
     bool CreatePlayer();
     bool Enqueue(size_t size);
+    bool EnqueueSilence(size_t size);
     void OnBufferPlayed();
 
     z48PWaveOutObserver& m_observer;
@@ -71,5 +73,5 @@ private:
     SLVolumeItf m_volume = nullptr;  // null when the phone has none
     SLmillibel m_maxVolume = 0;
     bool m_isReady = false;
-    bool m_isPaused = false;
+    std::atomic<bool> m_hasBuffer = false;  // it lies there, or is filled anew
 };

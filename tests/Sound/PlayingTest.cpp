@@ -182,15 +182,29 @@ TEST(OggDecoder, GivesBackWhatWasPacked) {
 class Listener final : public z48PWaveOutObserver {
 public:
     uint32_t GetData(std::span<uint8_t>) override { return ++questions, 0; }
-    bool StopWhenIdle(z48PWaveOutDevice&) override { return false; }
+    bool StopWhenIdle(z48PWaveOutDevice& output) override {
+        if (!m_isAtEnd) return false;
+        output.Stop();
+        m_isAtEnd = false;
+        return true;
+    }
     void WaitFor(int32_t count) const {
-        for (int32_t i = 0; questions < count && i < 20000; ++i) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        EXPECT_GE(questions, count);
+        Wait([&] { return questions >= count; });
+    }
+    void WaitForEnd() {
+        m_isAtEnd = true;
+        Wait([&] { return !m_isAtEnd; });
     }
 
     std::atomic<int32_t> questions = 0;
+
+private:
+    static void Wait(const std::function<bool()>& isOver) {
+        for (int32_t i = 0; !isOver() && i < 20000; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        EXPECT_TRUE(isOver());
+    }
+
+    std::atomic<bool> m_isAtEnd = false;
 };
 
 TEST(ConcurrentWaveOutDevice, AsksForNothingWhilePaused) {
@@ -205,6 +219,23 @@ TEST(ConcurrentWaveOutDevice, AsksForNothingWhilePaused) {
     EXPECT_LE(listener.questions, last);
     EXPECT_TRUE(output.Start());
     listener.WaitFor(last + 5);
+}
+
+TEST(ConcurrentWaveOutDevice, StartsWhateverHasStoppedIt) {
+    TestPlatform platform;
+    Listener listener;
+    z48PWaveOutDevice output(listener, {z48PWaveOutDevice::ERate::Hz44100, true});
+    const std::function<void()> stops[] = {
+        [&] { output.Pause(); },
+        [&] { output.Pause(), output.Stop(); },
+        [&] { output.Stop(), output.Pause(); },
+        [&] { listener.WaitForEnd(), output.Pause(); },
+    };
+    for (const auto& stop : stops) {
+        stop();
+        EXPECT_TRUE(output.Start());
+        listener.WaitFor(listener.questions + 5);
+    }
 }
 
 }  // namespace
