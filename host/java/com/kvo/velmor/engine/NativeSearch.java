@@ -13,8 +13,8 @@ import android.os.Bundle;
  *     saved places, 3 points of interest and 4 addresses. Group 255 stands for all: 65283 is each point of interest.
  *     The groups of these are those of {@link Native#VelmorSetPOICategoryInfo}; those of saved places come from
  *     {@link NativeIndexer#VelmorIndexerInsert}, and only 1 goes by them: 0 finds saved places of all groups. 14 finds
- *     points of interest of all groups. Where no kind belongs to a group that is asked for, 0 and 1 find places of all
- *     kinds, but for "groupingtype" 1, which finds none.
+ *     points of interest of all groups. Where none of the groups that are asked for has a kind, 0 and 1 find places of
+ *     all kinds, or with "groupingtype" 1 none.
  * <li>"adminareaid", for 1, 4, 9 and 14: the "id" of the area to look in, or -1. Without the key it is 0, an area.
  * <li>"online": true lets a search ask the map server where no map is installed.
  * </ul>
@@ -54,8 +54,8 @@ import android.os.Bundle;
  *
  * <p>A saved place has "id" and "name" as the application has saved it, "distance" and "root_category" (65282, or 65286
  * for a stop of a trip), but no position: the application keeps that itself, by the id. What is among the recent
- * searches has "recent_id" and "create_time" in milliseconds since 1970, too. A saved place there has "data_source",
- * and any other place lacks "id", "zip_code" and "country_code".
+ * searches has "recent_id" and "create_time" in milliseconds since 1970, too. Of these, a saved place has
+ * "data_source", and any other lacks "id", "zip_code" and "country_code".
  *
  * <p>In all these bundles positions are doubles, "create_time" is a long, and other numbers are ints, but for those of
  * houses and postcodes, which are texts.
