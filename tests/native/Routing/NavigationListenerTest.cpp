@@ -24,7 +24,7 @@ TEST_F(InstructionsForJava, ComeWithEachFixAndInBetweenWhenTheyTellSomethingNew)
     const TCase cases[] = {
         {"the first", [] {}, true},
         {"another frame", [&] { instruction.SetCompassAngle(5); }, false},
-        {"a fix", [] { GetEngine()->GetPositionManager().GetPosition().SetFix({}); }, true},
+        {"a fix", [] { GetEngine()->GetPositionManager().SetGpsPosition({}); }, true},
         {"another frame after it", [&] { instruction.SetTripTime(7); }, false},
         {"a distance", [&] { instruction.SetDistanceToTurn(70); }, true},
         {"a street", [&] { instruction.SetCurrentStreet(u"Torgasse"); }, true},
