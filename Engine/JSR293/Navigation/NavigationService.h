@@ -86,7 +86,8 @@ public:
 
     // --- Calculations (RouteCalculations.cpp)
 
-    // Of a route that has been prepared. The listener is told nothing when the route is refused at once.
+    // Of a route that has been prepared. The listener is told nothing when a planned route is refused at once. What
+    // fails for guidance goes to HandleRouteError, which tells the end.
     TAlgErrors RouteCalculation(TRouteId id, TRouteCalcMode mode, z48Api::TCommandPriority priority);
     // All that the route calculation begins with lies on the device's tiles, the vehicle only when it is guided.
     bool CanCalculateOnDevice(const TRouteInstance& route, const vec2i& vehicle) const;

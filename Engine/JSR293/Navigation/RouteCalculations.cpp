@@ -85,7 +85,9 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     const bool hasMapCome = !route->holdsMap && GetOpenMaps().IsMapOpen(route->mapId);
     if (hasMapCome && !TakeMap(*route)) return TAlgErrors::NoMemoryForRoute;
     const bool isOnDevice = CanCalculateOnDevice(*route, route->engine->GetCurrentPosition().position);
-    if (!isOnDevice && !IsOnline()) return TAlgErrors::NoConnection;
+    // Who is guided waits for the connection, and hears of that as of any other calculation that fails.
+    const bool isCutOff = !isOnDevice && !IsOnline();
+    if (isCutOff && mode == TRouteCalcMode::Route) return TAlgErrors::NoConnection;
 
     route->engine->ClearTrafficEvents();
     // Guidance asks again when the server is slow. The route may be had without it now: then its answer must not come
@@ -99,6 +101,8 @@ TAlgErrors CNavigationService::RouteCalculation(TRouteId id, TRouteCalcMode mode
     route = m_routes.Find(id);
     if (!route) {
         result = TAlgErrors::RouteCancelled;
+    } else if (isCutOff) {
+        result = TAlgErrors::NoConnection;
     } else if (isOnDevice ? !QueueRouteCommand(id, priority) : !StartRouteCalculation_Online(*route)) {
         result = isOnDevice ? TAlgErrors::NoMemoryForRoute : TAlgErrors::NoConnection;
         GiveUpRoute(id, ToApiResult(result));
@@ -194,6 +198,8 @@ TQOfflineCommandStatus CNavigationService::GetCommandStatus(TRouteId id) {
         }
         return TQOfflineCommandStatus::Running;
     }
+    // Its end has been told already, or it has been asked for anew.
+    if (route->state != ERouteState::Calculating) return TQOfflineCommandStatus::Finished;
 
     const bool wantsServer =
         !engine.HasRoute(false) && !engine.IsCancelRequested() && MayServerDoBetter(engine.GetComputeResult());
@@ -277,8 +283,8 @@ void CNavigationService::HandleRouteError(TRouteId id, TAlgErrors error) {
     const EApiResult code = ToApiResult(error);
     if (!MayHaveRouteLater(*route, error)) return GiveUpRoute(id, code);
     route->engine->GiveUp(error);
-    route->state = ERouteState::Idle;
     route->awaitsServer = error == TAlgErrors::NoConnection;
+    if (std::exchange(route->state, ERouteState::Idle) == ERouteState::Idle) return;  // nobody waits for an end
     Tell(route->listener, [code](IProgressListener& listener) { listener.NotifyComplete(code, nullptr); });
 }
 

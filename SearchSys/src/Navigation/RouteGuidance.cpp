@@ -259,9 +259,11 @@ bool CRouteGuidance::HandleCalculation() {
     return StartRouteComputing();
 }
 
+// Not before whoever keeps the route has taken the result: he may still ask the map server, or wait for it.
 bool CRouteGuidance::HasCalculationFailed() const {
-    if (m_state.IsAtRest() || m_partners.routing->IsComputing()) return false;
-    const TAlgErrors result = m_partners.routing->GetComputeResult();
+    const CRoutingEngine& engine = *m_partners.routing;
+    if (m_state.IsAtRest() || engine.IsComputing() || !engine.GetRouteComplete()) return false;
+    const TAlgErrors result = engine.GetComputeResult();
     return result != TAlgErrors::None && result != TAlgErrors::RouteCancelled && result != TAlgErrors::TileMissing;
 }
 

@@ -220,6 +220,7 @@ void CRoutingEngine::GiveUp(TAlgErrors reason) {
     CancelAndWait();
     ClearPath(true, false);
     m_route.info.result = reason;
+    m_isRouteComplete = true;
     m_waypoints.SetChanged(false);
 }
 

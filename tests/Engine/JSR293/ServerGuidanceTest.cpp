@@ -10,6 +10,7 @@
 #include "Engine/ApiImpl/RunningEngine.h"
 #include "Engine/ApiImpl/Values/PositionImpl.h"
 #include "Engine/Gps/GpsSys.h"
+#include "Engine/JSR293/Navigation/NavigationService.h"
 #include "Engine/Managers/Engine.h"
 #include "Engine/Managers/Guidance/NavigationSys.h"
 #include "Engine/Managers/Scene/SceneMgr.h"
@@ -85,12 +86,19 @@ public:
     bool CanPlayNavigationSound() override { return true; }
     void NavigationSound(const ISound&) override {}
 
-    void NotifyStart(bool isOnDevice) override { events += isOnDevice ? "device; " : "server; "; }
+    void NotifyStart(bool isOnDevice) override {
+        EXPECT_FALSE(std::exchange(isWaiting, true)) << "two starts without an end: " << events;
+        events += isOnDevice ? "device; " : "server; ";
+    }
     void NotifyProgress(int32_t) override {}
-    void NotifyComplete(int32_t code, const IString*) override { events += "end " + std::to_string(code) + "; "; }
+    void NotifyComplete(int32_t code, const IString*) override {
+        EXPECT_TRUE(std::exchange(isWaiting, false)) << "an end without a start: " << events;
+        events += "end " + std::to_string(code) + "; ";
+    }
 
     z48ApiImpl::CPositionImpl position;
     std::string events;
+    bool isWaiting = false;  // for a route
 };
 
 class ServerGuidance : public testing::Test {
@@ -114,11 +122,30 @@ protected:
         TestDrive drive(route);
         while (const std::optional<TestDrive::Moment> moment = drive.Next()) way.push_back(*moment);
     }
-    void GoOnline() {
+    // The device has these alone. There is no connection.
+    void KeepTiles(const std::function<bool(TTileId)>& isThere) {
+        const SampleMap& files = OpenedMap::GetSampleMap();
+        RegionFileOptions options;
+        for (const auto& [id, tile] : files.tiles) {
+            if (isThere(id)) options.tiles.push_back(id);
+        }
+        phone.Stop();
+        std::ofstream(phone / kInstalledRegion, std::ios::binary) << MakeRegionFile(files, options);
+        ASSERT_EQ(phone.Start(), KNoError);
+        network.isThere = false;
+        AllowConnection();
+    }
+    static TTileId GetTile(const vec2i& place) {
+        return OpenedMap::GetSampleMap().GetTileAt(place, GetSampleRegion().finestLevel);
+    }
+    void AllowConnection() {
         const z48ApiImpl::CStringImpl address(z48PWString(z48PATextRef(server.GetAddress())));
         phone.GetEngine().GetExtension<IServicesEndpoint>()->SetServerAddress(&address, true);
         phone.GetEngine().GetCommonSettings()->SetNetworkProvider(&network);
         phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
+    }
+    void GoOnline() {
+        AllowConnection();
         ASSERT_TRUE(RunUntil([&] { return IsOnline(); }));
     }
     void Begin(const TPlace& destination) {
@@ -157,7 +184,7 @@ protected:
         for (; seconds > 0 && at < way.size() && guidance->IsNavigationActive(); --seconds) {
             driver.MoveTo(way[at++]);
             for (int32_t ms = 0; ms < 1000; ms += kTickMs) phone.Tick(kTickMs);
-            RunUntil([&] { return !guidance->IsNavigationActive() || GetRoute().HasRoute(true) || !IsOnline(); }, 1);
+            RunUntil([&] { return !driver.isWaiting; }, 1);
         }
     }
 
@@ -276,18 +303,8 @@ TEST_F(ServerGuidanceWithoutMaps, NobodyWaitsForAServerThatMayNotBeCalled) {
 // Where he is at first, the device has no tiles.
 TEST_F(ServerGuidance, WhoComesHomeWithoutAConnectionIsGuidedAgain) {
     Plan({kOutOfSight, TestRouting::kStation});
-    const SampleMap files(GetSampleRegion());
-    const TTileId abroad = files.GetTileAt(vec2i(way.front().place), GetSampleRegion().finestLevel);
-    RegionFileOptions options;
-    for (const auto& [id, tile] : files.tiles) {
-        if (id != abroad) options.tiles.push_back(id);
-    }
-    phone.Stop();
-    std::ofstream(phone / kInstalledRegion, std::ios::binary) << MakeRegionFile(files, options);
-    ASSERT_EQ(phone.Start(), KNoError);
-    network.isThere = false;
-    phone.GetEngine().GetCommonSettings()->SetNetworkProvider(&network);
-    phone.GetEngine().GetCommonSettings()->SetAllowConnection(true);
+    const TTileId abroad = GetTile(vec2i(way.front().place));
+    KeepTiles([&](TTileId id) { return id != abroad; });
 
     Begin(TestRouting::kStation);
     for (int32_t i = 0; i < 10; ++i) Stand(1000);
@@ -296,6 +313,41 @@ TEST_F(ServerGuidance, WhoComesHomeWithoutAConnectionIsGuidedAgain) {
     ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
     Drive();
     EXPECT_TRUE(HasHeard("destination")) << driver.events;
+}
+
+// The tiles between his place and the destination are missing.
+class GapOnTheWay : public ServerGuidance {
+protected:
+    void SetUp() override {
+        Plan({TestRouting::kStation, kOutOfSight});
+        const TTileId start = GetTile(vec2i(way.front().place)), end = GetTile(vec2i(way.back().place));
+        KeepTiles([&](TTileId id) { return id.GetLevel() != end.GetLevel() || id == start || id == end; });
+    }
+    // To its end, whose result nobody has taken yet.
+    void Calculate() {
+        Begin(kOutOfSight);
+        IRouteService* service = nullptr;
+        ASSERT_EQ(phone.GetEngine().Produce(service), KNoError);
+        const CRouteStore& routes = static_cast<CNavigationService*>(service)->GetRoutes();
+        const auto isCalculating = [](const TRouteInstance& route) {
+            return route.state == TRouteInstance::EState::Calculating;
+        };
+        ASSERT_TRUE(RunUntil([&] { return routes.FindIf(isCalculating); }));
+        while (GetRoute().IsComputing()) std::this_thread::yield();
+    }
+    void ExpectThatHeWaits() {
+        for (int32_t i = 0; i < 30; ++i) Stand(1000);
+        EXPECT_EQ(driver.events, "device; end -25; ");
+        EXPECT_TRUE(guidance->IsNavigationActive());
+    }
+};
+
+TEST_F(GapOnTheWay, IsAwaitedThoughTheCoreHasAFixBeforeTheResultIsTaken) {
+    Calculate();
+    phone.clock.AdvanceMs(1000);
+    driver.MoveTo(way.front());
+    EXPECT_TRUE(z48GetEngine()->Update(false));
+    ExpectThatHeWaits();
 }
 
 // Until the driver frees it again.

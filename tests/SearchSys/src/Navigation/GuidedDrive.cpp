@@ -130,14 +130,13 @@ bool GuidedDrive::ComputeRoute(TRouteCalcMode, bool recalculates) {
 
 void GuidedDrive::Calculate() {
     m_calculationTime = INT64_MAX;
-    TAlgErrors result = route.Run(nullptr, true);
+    route.Run(nullptr, true);
     if (isCutOff) {
         route.engine->ClearPath(true, false);
         route.engine->ReportNoRoute();
-        result = TAlgErrors::NoRoute;
     }
     route.engine->ComputeTraffic();
-    route.engine->SetRouteComplete(result == TAlgErrors::None);
+    route.engine->SetRouteComplete(true);
 }
 
 std::vector<vec2d> GuidedDrive::Plan(const std::vector<vec2d>& places) {
