@@ -118,7 +118,7 @@ private:
     EApiResult Begin(const TRequest& request, uint32_t mapId, bool isSimulation);
     EApiResult StartTour(TRouteInstance& route);
     bool RedoSimulation(TRouteInstance& route);
-    void LookForWayWithoutServer(const TRouteInstance& route);
+    void LookForWayWithoutServer(TRouteInstance& route);
     void Detach();
     void TellError(z48Api::INavigationListener* listener, EApiResult reason) const;
     void TellOfClosedMap();

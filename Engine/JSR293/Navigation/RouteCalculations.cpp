@@ -225,11 +225,13 @@ void CNavigationService::EndRouteComputing(TRouteId id) {
 
     if (!route->engine->HasRoute(false)) {
         TAlgErrors error = route->engine->GetComputeResult();
-        if (error == TAlgErrors::None) error = TAlgErrors::NoRoute;
-        // There may be one over the tiles that have not come yet. On the way the core looks for another one itself.
+        const bool lacksTiles = route->engine->IsTileMissing() && !IsOnline();
+        // The server was to be asked, but the connection has been lost since the calculation began.
+        if (error == TAlgErrors::None || (error == TAlgErrors::TileMissing && lacksTiles)) error = TAlgErrors::NoRoute;
+        // There may be one over the tiles that have not come yet. On the way the core first looks for another one.
+        route->lacksTiles = error == TAlgErrors::NoRoute && lacksTiles;
         const bool isOnWay = m_guidance.IsNavigated(id) && route->drawing;
-        route->lacksTiles = error == TAlgErrors::NoRoute && !isOnWay && route->engine->IsTileMissing() && !IsOnline();
-        HandleRouteError(id, route->lacksTiles ? TAlgErrors::NoConnection : error);
+        HandleRouteError(id, route->lacksTiles && !isOnWay ? TAlgErrors::NoConnection : error);
     } else if (const EApiResult code = z48ApiImpl::CatchOutOfMemory([&] { return AcceptRoute(*route); })) {
         GiveUpRoute(id, code);
     } else if ((route = m_routes.Find(id))) {

@@ -41,7 +41,7 @@ struct TRouteInstance : z48PHeapObject {
     TRouteCalcMode mode = TRouteCalcMode::Route;
     bool isAnswerComplete = false;  // the map server's
     bool awaitsServer = false;      // guidance goes on without a route until that is within reach again
-    bool lacksTiles = false;        // the device has tried, and met tiles that only the server has
+    bool lacksTiles = false;        // each search from where the vehicle is ends at tiles that only the server has
     z48Api::IProgressListener* listener = nullptr;
     z48Api::IRouteList* routeList = nullptr;  // the caller's, which is still to get the route
 

@@ -50,6 +50,10 @@ public:
         isThere = false;
         m_listener->OnNetworkFailed(KOffline);
     }
+    void Return() {
+        isThere = true;
+        m_listener->OnConnectionRequestCompleted(KNoError);
+    }
     bool isThere = true;
 
 private:
@@ -348,6 +352,79 @@ TEST_F(GapOnTheWay, IsAwaitedThoughTheCoreHasAFixBeforeTheResultIsTaken) {
     driver.MoveTo(way.front());
     EXPECT_TRUE(z48GetEngine()->Update(false));
     ExpectThatHeWaits();
+}
+
+TEST_F(GapOnTheWay, IsAwaitedThoughTheConnectionWasLostMeanwhile) {
+    network.isThere = true;
+    ASSERT_TRUE(RunUntil([] { return IsOnline(); }));
+    Calculate();
+    network.Lose();
+    EXPECT_TRUE(z48GetEngine()->Update(false));
+    ExpectThatHeWaits();
+}
+
+// Behind the exit the motorway leads over tiles that only the server has, to where he can turn, and back.
+class MissedExit : public ServerGuidance {
+protected:
+    static constexpr TPlace kDestination = TestRouting::kLindenstrasse;
+
+    void SetUp() override {
+        constexpr TPlace kBeforeExit{-300, 1787}, kEastward{4700, 1377}, kWestward{4700, 1403};
+        constexpr size_t kJam = 120;  // seconds: longer than the core of guidance looks for another way
+        Plan({kBeforeExit, kEastward});
+        const uint32_t column = GetTile(vec2i(way.back().place)).GetColumn();
+        const auto lacksTile = [column](const TestDrive::Moment& moment) {
+            return GetTile(vec2i(moment.place)).GetColumn() == column;
+        };
+        const auto behindMap = std::ranges::find_if(way, lacksTile);
+        TestDrive::Moment standing = behindMap[-1];
+        standing.speed = 0;
+        way.insert(behindMap, kJam, standing);
+        turn = way.size();
+        Plan({kWestward, kDestination});
+        KeepTiles(
+            [column](TTileId id) { return id.GetLevel() != GetSampleRegion().finestLevel || id.GetColumn() < column; });
+        Begin(kDestination);
+        ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
+    }
+
+    size_t turn = 0;
+};
+
+TEST_F(MissedExit, IsGuidedOnOnceHeIsBackOnHisMap) {
+    Drive(turn);
+    driver.events.clear();
+    Drive();
+    EXPECT_THAT(driver.events, testing::StartsWith("device; end 0; route; "));
+    EXPECT_THAT(driver.events, testing::EndsWith("destination; "));
+}
+
+TEST_F(MissedExit, IsGuidedOnOnceTheConnectionIsBack) {
+    Drive(turn);
+    driver.events.clear();
+    network.isThere = true;
+    ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
+    EXPECT_THAT(driver.events, testing::EndsWith("end 0; route; "));
+}
+
+// The core of guidance has still to hear that its last search has failed.
+TEST_F(MissedExit, IsGuidedOnThoughTheConnectionComesBackAsHeGivesUp) {
+    constexpr int32_t kSearches = 5;
+    int32_t searches = 0;
+    for (; searches < kSearches && at < turn; searches += HasHeard("end -19")) {
+        driver.events.clear();
+        driver.MoveTo(way[at++]);
+        phone.Tick(1000);
+        ASSERT_TRUE(phone.TickUntil([&] { return !driver.isWaiting; }));
+    }
+    ASSERT_EQ(searches, kSearches);
+    network.Return();
+    for (int32_t i = 0; i < 20000 && !IsOnline(); ++i) {
+        phone.Tick(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
+    EXPECT_THAT(driver.events, testing::EndsWith("end 0; route; "));
 }
 
 // Until the driver frees it again.
