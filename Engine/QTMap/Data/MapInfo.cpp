@@ -8,6 +8,8 @@
 
 namespace {
 
+// No map is known to have a larger one. Where an installed map has, it is read all the same, but no text of it beyond
+// this length: a string that can't hold it would keep the engine from starting.
 constexpr uint32_t kLargestRecord = 153600;
 
 // What this map says of its copyright does not hold.
@@ -21,24 +23,24 @@ void ReadText(z48PByteCursor& from, z48PWString& text) {
     const auto* begin = reinterpret_cast<const char*>(from.Current());
     const size_t length = std::find(begin, begin + from.Remaining(), '\0') - begin;
     if (!from.Skip(length + 1)) return;
-    text.AssignA({begin, length});
+    text.AssignA({begin, std::min<size_t>(length, kLargestRecord)});
 }
 
 // UTF-16 up to a zero unit.
 void ReadWideText(z48PByteCursor& from, z48PWString& text) {
-    constexpr int32_t kLongest = 99;
+    text.Clear();
     while (const char16_t unit = from.Read<char16_t>()) {
-        if (text.GetLength() == kLongest) return from.Fail();
-        text.AppendChar(unit);
+        if (text.GetLength() < int32_t{kLargestRecord}) text.AppendChar(unit);
     }
 }
 
-// A list ends with an empty text.
+// A list ends with an empty text. Records count the texts in a byte: no more are kept.
 template <class Char>
 void ReadList(z48PByteCursor& from, void (*read)(z48PByteCursor&, z48PWString&), z48std::vector<z48PWString>& texts) {
+    z48PWString unkept;
     z48PByteCursor next = from;
     while (next.Read<Char>() != 0) {
-        read(from, texts.emplace_back());
+        read(from, texts.size() < UINT8_MAX ? texts.emplace_back() : unkept);
         next = from;
     }
     from = next;
@@ -93,7 +95,6 @@ CZ48MapInfo::EResult CZ48MapInfo::Load(z48PWTextRef path) {
 
 CZ48MapInfo::EResult CZ48MapInfo::LoadFromBuffer(z48PByteCursor from, bool full) {
     *this = {};
-    if (from.Remaining() > kLargestRecord) return EResult::Damaged;
     const uint32_t format = from.Read<uint32_t>();
     if (format != kVersion8 && format != kVersion9) {
         Z48_LOG(Error, "MET version %d not supported", static_cast<int32_t>(format));

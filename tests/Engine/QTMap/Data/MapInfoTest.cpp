@@ -93,14 +93,15 @@ TEST_F(MapInfo, ReadsBothVersions) {
     EXPECT_EQ(m_log.Count("MET version 2040007 not supported"), 1u);
 }
 
-TEST_F(MapInfo, RefusesWhatNoMapHolds) {
-    const auto makeRecord = [](size_t textLength) {
-        return MakeHead(2040008) + MakeGeneral() + MakeCountries() + MakeMore(std::u16string(textLength, u'a')) +
-               MakePolygons();
-    };
-    EXPECT_EQ(Load(makeRecord(99), false), CZ48MapInfo::EResult::Success);
-    EXPECT_NE(Load(makeRecord(100), false), CZ48MapInfo::EResult::Success);
-    EXPECT_EQ(Load(makeRecord(99) + std::string(153600, 0), false), CZ48MapInfo::EResult::Damaged);
+// The map would vanish from the phone.
+TEST_F(MapInfo, IsNotRefusedForItsSize) {
+    std::u16string texts(200000, u'a');
+    for (size_t i = 0; i < 300; ++i) texts += std::u16string(u"\0b", 2);
+    const std::string record =
+        MakeHead(2040008) + MakeGeneral() + MakeCountries() + MakeMore(texts) + MakePolygons() + MakeSquares();
+    ASSERT_EQ(Load(record, true), CZ48MapInfo::EResult::Success);
+    EXPECT_EQ(m_info.otherLists[1][0].GetLength(), 153600);
+    EXPECT_EQ(m_info.otherLists[1].size(), 255u);
 }
 
 TEST_F(MapInfo, StandsInMapFiles) {
