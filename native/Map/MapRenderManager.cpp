@@ -441,8 +441,7 @@ bool MapRenderManager::CopyRoutesToMap(const IRouteList* routes) {
             BRIDGE_LOG("MapRenderManager::CopyRoutesToMap() pIRouteList GetItem return NULL");
             return false;
         }
-        // The one that guidance follows is there already.
-        if (const IRoute* const first = shown->GetRoute(0); first && first->IsEqual(*route)) continue;
+        if (m_engine.GetRoutingManager().IsFirstOnMap(*route)) continue;  // guidance follows it
         if (isTrip) {
             shown->AddRoute(*route, shown->GetFirstColour(0), shown->GetSecondColour(0), shown->GetThirdColour(0),
                             TDisplayMode::Pin);

@@ -64,7 +64,8 @@ void CNavigationListener::RouteUpdated() {
         log.LogE("GetNavigationRoute failed nResult = %d", result);
         return;
     }
-    routing.ResetRouteList();  // what was planned is driven
+    // With its first route, what was planned is driven. Later plans stay, though each passed turn comes here.
+    if (!routing.IsFirstOnMap(*route)) routing.ResetRouteList();
     routing.ResetMapRoutes();
     m_engine.routeUpdated();
     if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();

@@ -214,6 +214,12 @@ IRoutesCollection* RoutingManager::GetMapRoutes() const {
     return m_engine.HasManagers() ? m_engine.GetMapService().GetPreferences().GetRoutes() : nullptr;
 }
 
+bool RoutingManager::IsFirstOnMap(const IRoute& route) const {
+    const IRoutesCollection* const shown = GetMapRoutes();
+    const IRoute* const first = shown ? shown->GetRoute(0) : nullptr;
+    return first && first->IsEqual(route);
+}
+
 bool RoutingManager::CopyRouteToMap(const IRoute* route) {
     IRoutesCollection* shown = GetMapRoutes();
     if (!route || !shown) return false;

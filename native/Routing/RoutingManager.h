@@ -58,6 +58,8 @@ public:
 
     // Null while there is no map.
     z48Api::IRoutesCollection* GetMapRoutes() const;
+    // As the one that guidance follows is.
+    bool IsFirstOnMap(const z48Api::IRoute& route) const;
     bool CopyRouteToMap(const z48Api::IRoute* route);
     bool CopyRoutesToMap(const z48Api::IRouteList* routes);
     // None is left but the one that guidance follows: as long as it does, that is the first of them.

@@ -267,10 +267,11 @@ public final class Native {
      */
     public static native void VelmorZoomToRouteListByIndex(int index, boolean animate);
     /**
-     * Presents a calculated route or, when none was calculated since guidance has its own, that one. Step 0 flies to
-     * the destination, 1 to the whole route, 2 puts that on the map and draws along it (after step 1), and 3 flies to
-     * the departure. {@link #animationComplete} tells the end with the same value and step, but never comes when there
-     * is nothing to show. False without a surface.
+     * Presents the route that was calculated last. During guidance that is the followed one, until another is
+     * calculated, and again after {@link #VelmorClearRoute}. Step 0 flies to the destination, 1 to the whole route, 2
+     * puts that on the map and draws along it (after step 1), and 3 flies to the departure. {@link #animationComplete}
+     * tells the end with the same value and step, but never comes when there is nothing to show. False without a
+     * surface.
      */
     public static native boolean VelmorStartAnimation(int value, int step);
     /** Any flight is at its goal at once, and the route of the last step 1 on the map. False without a surface. */

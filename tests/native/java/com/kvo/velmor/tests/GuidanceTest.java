@@ -204,12 +204,16 @@ class GuidanceTest extends TownSuite {
             check(getDifference(phone.settle(), guided) < 0.02, "the route is not drawn after " + event);
         });
 
+        expect(routes.drive(SLOPE, STATION), 0, "a way that is planned on the drive");
         double[] north = {-570};
         phone.tickUntil("the way after a wrong turn", () -> {
             phone.drive(at(550, north[0] += 2), 0, 10);
             for (int i = 0; i < 9; ++i) phone.tick();
             return !phone.takeCalls("NaviRouteUpdated").isEmpty();
         });
+        routes.animate(Routes.TO_WHOLE_ROUTE);
+        check(isInView(STATION) && !isInView(OBERLORN), "the planned way is gone after a wrong turn");
+        Native.VelmorClearRoute();
         routes.animate(Routes.TO_WHOLE_ROUTE);
         check(isInView(at(550, north[0])) && isInView(OBERLORN), "the old way is shown after a wrong turn");
     }
