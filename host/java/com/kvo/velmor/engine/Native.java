@@ -445,7 +445,7 @@ public final class Native {
     /**
      * Whether the map follows the vehicle. With true it flies there, or jumps if that is far or in the driver's view;
      * {@link #sendMapControlNotify} tells with bit 16 that it has arrived, but not for a plain map that follows
-     * already. Without a surface it counts for the next one.
+     * already. Without a surface it counts for the next one, but a plain map follows there only if the last one did.
      */
     public static native void VelmorSettingsSetFollowGPS(boolean isOn);
     /**
