@@ -88,7 +88,7 @@ public:
     void NavigationError(int32_t code) override { events += "error " + std::to_string(code) + "; "; }
     void RouteUpdated() override { events += "route; "; }
     bool CanPlayNavigationSound() override { return true; }
-    void NavigationSound(const ISound&) override {}
+    void NavigationSound(const ISound&) override { ++sounds; }
 
     void NotifyStart(bool isOnDevice) override {
         EXPECT_FALSE(std::exchange(isWaiting, true)) << "two starts without an end: " << events;
@@ -102,6 +102,7 @@ public:
 
     z48ApiImpl::CPositionImpl position;
     std::string events;
+    int32_t sounds = 0;
     bool isWaiting = false;  // for a route
 };
 
@@ -312,7 +313,8 @@ TEST_F(ServerGuidance, WhoComesHomeWithoutAConnectionIsGuidedAgain) {
 
     Begin(TestRouting::kStation);
     for (int32_t i = 0; i < 10; ++i) Stand(1000);
-    EXPECT_THAT(driver.events, Not(HasSubstr("route")));
+    EXPECT_EQ(driver.events, "server; end -25; ");
+    EXPECT_GT(driver.sounds, 0);
     Drive(60);
     ASSERT_TRUE(RunUntil([&] { return HasHeard("route"); }));
     Drive();
