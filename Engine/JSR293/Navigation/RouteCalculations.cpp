@@ -198,8 +198,6 @@ TQOfflineCommandStatus CNavigationService::GetCommandStatus(TRouteId id) {
         }
         return TQOfflineCommandStatus::Running;
     }
-    // Its end has been told already, or it has been asked for anew.
-    if (route->state != ERouteState::Calculating) return TQOfflineCommandStatus::Finished;
 
     const bool wantsServer =
         !engine.HasRoute(false) && !engine.IsCancelRequested() && MayServerDoBetter(engine.GetComputeResult());
