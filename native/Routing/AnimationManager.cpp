@@ -103,6 +103,12 @@ void AnimationManager::CopyRoutesToMap() {
     m_engine.GetMapRenderManager().CopyRoutesToMap(m_routes.Get());
 }
 
+void AnimationManager::OnFirstRoute(const IRoute& route) {
+    if (m_routes->GetCount() == 0) return;
+    m_routes->Clear();
+    ThrowIfOutOfMemory(m_routes->Add(route));
+}
+
 bool AnimationManager::HasShown(const IRouteList& routes) const {
     const IRoute *shown = m_routes->Get(0), *route = routes.Get(0);
     return shown && route && shown->IsEqual(*route);

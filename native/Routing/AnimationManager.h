@@ -21,6 +21,8 @@ public:
     // Those that the whole route was last shown of, in place of the ones that are on the map.
     void CopyRoutesToMap();
     void ForgetRoutes() { m_routes->Clear(); }
+    // Guidance has its first route. Whoever looks at the planned one goes on with that.
+    void OnFirstRoute(const z48Api::IRoute& route);
     // Whether those are they.
     bool HasShown(const z48Api::IRouteList& routes) const;
     // Asks Java to give up its sequence.

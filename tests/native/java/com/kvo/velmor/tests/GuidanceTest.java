@@ -174,9 +174,13 @@ class GuidanceTest extends TownSuite {
         phone.flyTo(MARKET_PLACE, TOWN_LEVEL);
         standAt(STATION);
         start(OBERLORN);
+        Native.VelmorStartAnimation(0, Routes.TO_WHOLE_ROUTE);  // still of the planned one
         awaitRoute();
         int turns = Native.VelmorGetRouteItineraries().length;
         check(turns > 3, "there are " + turns + " turns");
+        routes.animate(Routes.ALONG_ROUTE);
+        expect(Native.VelmorGetRouteItineraries().length, turns, "the number of turns after an overview at the start");
+        phone.flyTo(MARKET_PLACE, TOWN_LEVEL);
         int[] guided = phone.settle();
         Map<String, Runnable> actions = new LinkedHashMap<>();
         actions.put("the routes were cleared", Native::VelmorClearRoute);
