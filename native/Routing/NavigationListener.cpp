@@ -64,11 +64,7 @@ void CNavigationListener::RouteUpdated() {
         log.LogE("GetNavigationRoute failed nResult = %d", result);
         return;
     }
-    // With its first route, what was planned is driven. Later plans stay, though each passed turn comes here.
-    if (!routing.IsFirstOnMap(*route)) {
-        routing.ResetRouteList();
-        m_engine.GetAnimationManager().OnFirstRoute(*route);
-    }
+    routing.OnRouteFollowed(*route);
     routing.ResetMapRoutes();
     m_engine.routeUpdated();
     if (m_engine.HasManagers()) m_engine.GetMapService().RenderFrame();

@@ -1,5 +1,7 @@
 #include "native/Routing/RoutingManager.h"
 
+#include <utility>
+
 #include "Engine/Api/CommonSettings.h"
 #include "Engine/Api/Icon.h"
 #include "Engine/Api/Language.h"
@@ -143,6 +145,7 @@ int32_t RoutingManager::CalculateRoute(bool isWalk) {
     // answered the same way for ever.
     if (IsCalculateRouteRunning()) return KCancelled;
     ResetRouteList();
+    m_isPlanDriven = false;
     ApplyRoutePreferences(isWalk);
     AssignLandmarkList(m_departure.Get(), m_destinations.Get());
 
@@ -251,6 +254,12 @@ void RoutingManager::ResetMapRoutes() {
     if (GetCurrentRoute(*followed) == KNoError) CopyRouteToMap(followed.Get());
 }
 
+void RoutingManager::OnRouteFollowed(const IRoute& route) {
+    if (!std::exchange(m_isPlanDriven, false)) return;
+    ResetRouteList();
+    m_engine.GetAnimationManager().OnFirstRoute(route);
+}
+
 void RoutingManager::ClearRoute() {
     const CLogTick log("RoutingManager::ClearRoute", CLogTick::Timed);
     AnimationManager& animation = m_engine.GetAnimationManager();
@@ -279,6 +288,7 @@ int32_t RoutingManager::StartNavigation(bool isWalk) {
     }
     m_prompts.OnNavigationStarted();
     m_engine.GetAnimationManager().ForgetRoutes();
+    m_isPlanDriven = true;
     if (!isWalk) m_engine.GetPositionManager().GetPosition().SetForceRepeatLastPosition(true);
     const EApiResult result = m_navigationService->StartNavigation(*m_waypoints, *m_preferences, &m_navigationListener,
                                                                    &m_navigationProgress);

@@ -52,7 +52,8 @@ public:
     bool IsCalculateRouteRunning() const { return m_routeProgress.IsRunning(); }
     // Those of the last calculation.
     const z48Api::IRouteList& GetRouteList() const;
-    void ResetRouteList() { m_routes->Clear(); }
+    // With the first route of guidance, what was planned before its start is driven. Later plans stay.
+    void OnRouteFollowed(const z48Api::IRoute& route);
 
     // --- The routes on the map
 
@@ -120,6 +121,7 @@ private:
     void ApplyRoutePreferences(bool isWalk);
     // Without a departure the way begins where the vehicle is.
     void AssignLandmarkList(const z48Api::ILandmark* departure, const z48Api::ILandmarkList* destinations);
+    void ResetRouteList() { m_routes->Clear(); }
     void GiveIconOfPin(z48Api::ILandmark& destination) const;
 
     JNIEngine& m_engine;
@@ -133,6 +135,7 @@ private:
     z48Api::CApiPtr<z48Api::ILandmark> m_departure;
     z48Api::CApiPtr<z48Api::ILandmarkList> m_destinations;
     z48Api::CApiPtr<z48Api::ILandmarkList> m_waypoints;  // of the last request
+    bool m_isPlanDriven = false;  // guidance has begun since the last calculation, and has no route yet
 
     PromptPlayer m_prompts{m_engine};
     NavigationAlarms m_alarms{m_engine};

@@ -222,6 +222,17 @@ class GuidanceTest extends TownSuite {
         check(isInView(at(550, north[0])) && isInView(OBERLORN), "the old way is shown after a wrong turn");
     }
 
+    @Test
+    void whatIsPlannedWhileGuidanceBeginsCanBeLookedAt() {
+        Routes routes = new Routes(phone);
+        standAt(STATION);
+        start(OBERLORN);
+        expect(routes.drive(SLOPE, STATION), 0, "another way");
+        awaitRoute();
+        routes.animate(Routes.TO_WHOLE_ROUTE);
+        check(isInView(STATION) && !isInView(OBERLORN), "the other way is gone");
+    }
+
     private boolean isInView(Position place) {
         Point point = phone.toPoint(place);
         return point.x() > 0 && point.x() < WIDTH && point.y() > 0 && point.y() < HEIGHT;
